@@ -30,6 +30,8 @@ export interface ShopChoices extends ShopTerms {
   shop_name: string
   shop_address: string
   shop_phone: string
+  /** For customers; never the one that the owner signs in with, unless it is entered here. */
+  shop_email: string
   shop_whatsapp: string
 }
 

@@ -34,7 +34,7 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
       phone: shop.shop_phone,
       address: shop.shop_address,
       city: shop.city,
-      email: shop.email,
+      email: shop.shop_email,
       delivery_options: shop.delivery_options,
       payment_options: shop.payment_options,
       packing_charge: shop.packing_charge,

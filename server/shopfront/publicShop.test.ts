@@ -35,7 +35,7 @@ test('shoppers find the shown products, and nothing of what the shop keeps to it
   )
   expect(JSON.stringify(answers)).not.toMatch(/secret|cost|98765|notes|supplier/)
   expect(answers.map(({ body }) => body)).toMatchObject([
-    { packing_charge: 50 },
+    { packing_charge: 50, email: '' },
     {
       total: 2,
       products: [{ thumbnail: null }, { thumbnail: photo, category_name: 'Bath', in_stock: true }],

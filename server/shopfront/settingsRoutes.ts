@@ -50,6 +50,7 @@ const settingsForm = z
     shop_name: text(200),
     shop_address: text(500),
     shop_phone: text(40),
+    shop_email: text(200).regex(/^$|^[^\s@]+@[^\s@]+$/, 'Please check the email address.'),
     shop_whatsapp: text(40),
     packing_charge: amount,
     free_delivery_above: amount,
@@ -65,7 +66,7 @@ const domainQuery = z.object({ domain: z.string().transform(bareDomain) })
 export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database, config } = ground
   async function settingsOf(request: FastifyRequest, businessId: number): Promise<ShopSettings> {
-    const { timezone, city, email, ...shop } = await readShop(database, businessId)
+    const { timezone, city, ...shop } = await readShop(database, businessId)
     return {
       ...shop,
       ...addressesOf(config, request, shop),

@@ -12,7 +12,7 @@ export const MANAGE_PATH = '/api/v1/shopfront-manage'
 export const PUBLIC_PATH = '/api/v1/shopfront/:slug'
 
 export type Shop = ShopChoices &
-  Pick<Business, 'business_id' | 'business_name' | 'currency' | 'timezone' | 'city' | 'email'>
+  Pick<Business, 'business_id' | 'business_name' | 'currency' | 'timezone' | 'city'>
 
 interface ShopRow {
   business_id: number
@@ -33,13 +33,13 @@ function toShop({ business_id, business, is_open, slug, custom_domain, details }
     currency: business.currency || DEFAULT_CURRENCY,
     timezone: business.timezone,
     city: business.city,
-    email: business.email,
     shopfront_enabled: is_open ?? false,
     shopfront_slug: slug,
     custom_domain,
     shop_name: '',
     shop_address: '',
     shop_phone: '',
+    shop_email: '',
     shop_whatsapp: '',
     packing_charge: 0,
     free_delivery_above: 0,

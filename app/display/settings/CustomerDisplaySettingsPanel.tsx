@@ -59,15 +59,15 @@ export function CustomerDisplaySettingsPanel() {
           <Message isFault>{syncError}</Message>
         </div>
       )}
-      <Section title="Layout" about="Adjust spacing, cart, and keypad on this screen.">
+      <Section title="Layout" about="Adjust spacing, cart, and photos on this screen.">
         <div className="grid gap-x-6 gap-y-2 sm:grid-cols-2">
-          {slider('gap', 'Space between cart and keypad', 'px')}
+          {slider('gap', 'Space between cart and photos', 'px')}
           {slider('paddingX', 'Side padding', 'px')}
           {slider('cartScale', 'Cart size', '%')}
-          {slider('keypadScale', 'Keypad size', '%')}
+          {slider('keypadScale', 'Photo panel size', '%')}
           {slider('fontScale', 'Text size', '%')}
           <Choice
-            label="Keypad side"
+            label="Photo panel side"
             as="segments"
             options={SIDES}
             value={prefs.keypadSide}

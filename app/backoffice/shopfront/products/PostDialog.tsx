@@ -73,7 +73,7 @@ export function PostDialog({ product, businessId, storeUrl, onClose }: PostDialo
       </fieldset>
       <Message isFault>
         {status.data
-          ? !isConnected && 'Meta not connected. Go to Settings → Meta / Social to connect first.'
+          ? !isConnected && 'Meta not connected. Go to Settings → Social to connect first.'
           : status.error}
       </Message>
     </Dialog>

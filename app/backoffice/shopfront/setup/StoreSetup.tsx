@@ -48,11 +48,12 @@ export function StoreSetup(props: SetupProps) {
 }
 
 function StoreDetails(props: SetupProps) {
-  const { business_name, shop_name, shop_address, shop_phone, shop_whatsapp, chat_url } = props.settings
+  const { business_name, shop_name, shop_address, shop_phone, shop_email, shop_whatsapp, chat_url } = props.settings
   const form = useSetupForm(props, {
     shop_name: shop_name || business_name,
     shop_address,
     shop_phone,
+    shop_email,
     shop_whatsapp,
   })
   const { values } = form
@@ -61,6 +62,7 @@ function StoreDetails(props: SetupProps) {
     shop_name: values.shop_name.trim(),
     shop_address: values.shop_address.trim(),
     shop_phone: values.shop_phone.trim(),
+    shop_email: values.shop_email.trim(),
     shop_whatsapp: values.shop_whatsapp.trim(),
   }
   return (
@@ -89,6 +91,13 @@ function StoreDetails(props: SetupProps) {
           placeholder="077 123 4567"
           help="Customers can tap to call this number"
           {...form.field('shop_phone')}
+        />
+        <TextField
+          label="Email"
+          type="email"
+          maxLength={200}
+          help="Shown at the foot of your store. Leave it empty to show none."
+          {...form.field('shop_email')}
         />
         <TextField
           label="WhatsApp Number"

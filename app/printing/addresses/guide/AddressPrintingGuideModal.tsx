@@ -76,6 +76,7 @@ export function AddressPrintingGuideModal({
       size="lg"
       title="How to Use Address Printing"
       closeName="Close guide"
+      focusesClose
       footer={footer}
       onClose={onClose}
     >
