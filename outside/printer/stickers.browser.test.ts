@@ -5,6 +5,7 @@ import { invalidateProductsCache } from '../../app/data/products/productCache'
 import { productRow, storeProducts } from '../../app/data/products/testing'
 import { getBatchHistoryLocal } from '../../app/data/stickers/batchHistory'
 import { getPendingBarcodeProducts } from '../../app/data/stickers/pendingStickers'
+import { recallBatchLocal } from '../../app/data/stickers/stickerWrites'
 import { onAppEvent } from '../../app/foundation/events'
 import { buildV2LabelQueue } from '../../app/printing/labels/engine/queue'
 import { watchStickers } from '../../app/printing/labels/jobs/automatic/watchStickers'
@@ -60,8 +61,11 @@ test('two runs at once print each sticker once, in every design, and a reprint m
   await storeProducts(waiting(1, 5))
   expect(await reprintBatch(batch?.batch_number ?? '', [], new Map([['1', 1]]))).toBe(true)
   expect(labels()).toHaveLength(6)
-  expect(await getBatchHistoryLocal()).toMatchObject([{ total_stickers: 1 }])
+  const [reprint, ...older] = await getBatchHistoryLocal()
+  expect([reprint, older]).toMatchObject([{ total_stickers: 1 }, []])
   expect(await pending()).toEqual([['1', 5]])
+  await recallBatchLocal(['1'], reprint?.batch_number ?? '')
+  expect(await pending()).toEqual([['1', 6]])
 })
 
 test.each([

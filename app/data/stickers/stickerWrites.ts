@@ -88,6 +88,12 @@ export function applyPrintedStickersLocal(
   )
 }
 
+/** A reprint takes nothing off what waits, but is the newest print of its products: the one that can be recalled. */
+export const nameNewestBatchLocal = (ids: readonly string[], barcode_sticker_batch: string) =>
+  editStickers(ids, async ({ products, change }) => {
+    for (const product of products) if (product) await change(product, { barcode_sticker_batch })
+  })
+
 /** Takes products off the pending list without a print. Gives the number of the batch that the history shows for it. */
 export async function cancelItemsLocal(ids: readonly string[]): Promise<string> {
   await flushStickerCountWrites()
@@ -127,19 +133,20 @@ export async function recallBatchLocal(ids: readonly string[], number: string): 
   const { business_id, branch_id } = await getCurrentUserContext()
   if (!business_id || !branch_id) throw new Refusal('Choose a business and branch before recalling a batch.')
   if (ids.length === 0) throw new Refusal('Select items to recall.')
-  const listed = new Set((await getBatchDetailsLocal(number))?.product_snapshots.map(item => item.id))
-  if (!ids.every(id => listed.has(id))) {
+  const items = (await getBatchDetailsLocal(number))?.product_snapshots ?? []
+  const printed = new Map(items.map(item => [item.id, item.printed_count]))
+  if (!ids.every(id => printed.has(id))) {
     throw new Refusal('Batch details changed. Reload this batch and try again.')
   }
   return editStickers(ids, async ({ products, change }) => {
     if (products.every(product => !product)) throw new Refusal('No selected products were found.')
-    for (const product of products) {
+    for (const [index, product] of products.entries()) {
       if (!product || stickerBatchOf(product) !== number) {
         throw new Refusal(
           'An item belongs to a newer batch or is already pending. Use Remove selected to hide it from this history.',
         )
       }
-      const count = readCount(product.barcode_last_print_count) + pendingStickersOf(product)
+      const count = (printed.get(ids[index] ?? '') ?? 0) + pendingStickersOf(product)
       await change(product, {
         barcode_sticker_status: 'pending',
         barcode_sticker_batch: null,

@@ -23,7 +23,7 @@ import { activeLayoutOf, type Desk } from '../desk'
 import { type ChequeHistoryEntry, centerPage } from '../kept'
 import { renderChequePdf } from './chequePdf'
 import { handOverPdf } from './handOver'
-import { confirmPrintingGuide, confirmSingleBankJob } from './questions'
+import { confirmPrinted, confirmPrintingGuide, confirmSingleBankJob } from './questions'
 
 const LONGEST_HISTORY = 100
 // The keys of an object that is written out there.
@@ -86,7 +86,8 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
       centerPage.read(),
     )
     const way = await handOverPdf(pdf, `cheque_batch_${Date.now()}.pdf`, 'Cheque Batch PDF', isForPrinter)
-    const count = rows.length
+    const [count, keys] = [rows.length, transactionKeysOf(rows)]
+    if (way === 'opened' && keys.length > 0 && !(await confirmPrinted(count))) return
     remember(desk, {
       type: 'batch',
       batchId: `batch_${Date.now()}`,
@@ -98,7 +99,6 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
       items: [...rows],
       ...(rows.some(row => row.fromTransaction) && { source: 'transaction' }),
     })
-    const keys = transactionKeysOf(rows)
     const isMarked = await markPrinted(desk, keys)
     if (!isMarked) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
     changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))

@@ -25,6 +25,15 @@ export async function confirmPrintingGuide(): Promise<boolean> {
   return isAccepted
 }
 
+/** No browser tells whether its print dialog was cancelled, and the ledger's cheques leave the list on every device. */
+export const confirmPrinted = (count: number) =>
+  confirmDialog({
+    title: count === 1 ? 'Was the cheque printed?' : `Were the ${count} cheques printed?`,
+    text: 'What was not printed stays in the list.',
+    confirm: 'Printed',
+    cancel: 'Not printed',
+  })
+
 /** A job holds the cheques of one bank; out of a list of several banks it is confirmed twice. */
 export async function confirmSingleBankJob({ toPrint, bankGroups, bank }: BatchView): Promise<boolean> {
   const count = bankGroups.length

@@ -9,7 +9,7 @@ import {
 } from '../../../data/stickers/batchHistory'
 import { getBusinessNameForLabels } from '../../../data/stickers/businessName'
 import { getPendingBarcodeProducts, type LabelProduct } from '../../../data/stickers/pendingStickers'
-import { flushStickerCountWrites } from '../../../data/stickers/stickerWrites'
+import { flushStickerCountWrites, nameNewestBatchLocal } from '../../../data/stickers/stickerWrites'
 import { syncV3Client } from '../../../sync/stream/client'
 import { buildV2LabelQueue } from '../engine/queue'
 import { oneRunAtATime } from './oneRunAtATime'
@@ -151,7 +151,12 @@ export async function reprintBatch(
 
     const name = await getBusinessNameForLabels()
     const printed = await oneRunAtATime(() => printLabelQueue(queue, name, { isCounted: false }))
-    await Promise.all(printed.map(one => remember(one, printable, templates))).catch(
+    const keep = (batch: PrintedBatch) =>
+      Promise.all([
+        remember(batch, printable, templates),
+        nameNewestBatchLocal([...batch.product_counts.keys()], batch.batch_number),
+      ])
+    await Promise.all(printed.map(keep)).catch(
       failWith(
         '[V3] Reprint history could not be saved:',
         'Printed, but new history could not be saved on this device.',

@@ -1,0 +1,36 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { normalizeChequeBankLayout } from '../../../../common/cheques/layout'
+import { keepBatch, readBatch } from '../batch/changeBatch'
+import { createDesk } from '../desk'
+import { fromTransactions, printGuideCount } from '../kept'
+import { handOverPdf } from './handOver'
+import { printCheques } from './printCheques'
+
+vi.mock('./handOver', () => ({ handOverPdf: vi.fn(async () => 'opened') }))
+
+test('a cheque of the ledger whose print was cancelled goes on waiting', async () => {
+  localStorage.clear()
+  fromTransactions.write(1)
+  printGuideCount.write(3)
+  const key = 'rent'
+  const ready = [{ key, amount: '500', date: '2026-03-05', bankName: 'Hill', supplierName: '', notes: '' }]
+  const markPrinted = vi.fn(async () => {})
+  const account = { userId: 1, isPlatformOwner: false, loadBanks: async () => [], markPrinted }
+  const desk = createDesk({ ...account, findReady: async () => ready })
+  desk.set({ layouts: [normalizeChequeBankLayout({ id: 1 })], ready })
+  keepBatch(desk)
+  desk.set({ ticked: readBatch(desk).rows.map(({ id }) => id) })
+
+  for (const [answer, marked] of [
+    ['Not printed', []],
+    ['Printed', [[[key]]]],
+  ] as const) {
+    const printing = printCheques(desk, true)
+    await page.getByRole('button', { name: answer, exact: true }).click()
+    await printing
+    expect(markPrinted.mock.calls).toEqual(marked)
+    expect(readBatch(desk).rows).toHaveLength(1 - marked.length)
+  }
+  expect(handOverPdf).toHaveBeenCalledTimes(2)
+})
