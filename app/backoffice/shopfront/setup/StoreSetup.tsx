@@ -48,7 +48,8 @@ export function StoreSetup(props: SetupProps) {
 }
 
 function StoreDetails(props: SetupProps) {
-  const { business_name, shop_name, shop_address, shop_phone, shop_email, shop_whatsapp, chat_url } = props.settings
+  const { business_name, shop_name, shop_address, shop_phone, shop_email, shop_whatsapp, chat_url } =
+    props.settings
   const form = useSetupForm(props, {
     shop_name: shop_name || business_name,
     shop_address,
