@@ -1,6 +1,8 @@
 import type { Device } from './support/device'
+import { typeInto } from './support/keys'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
+import { serverRecords } from './support/till'
 
 const menu = (device: Device) => device.page.getByRole('navigation', { name: 'Main navigation' })
 const title = (device: Device, name: string) => device.page.getByRole('heading', { level: 1, name })
@@ -60,15 +62,29 @@ test('Back closes the drawer of a phone before it leaves the page', async ({ new
   await expect(menu(phone)).toBeHidden()
 })
 
-test('whoever signs out finds the sign-in screen, in every window of the device', async ({ newDevice }) => {
+test('whoever signs out finds the sign-in screen in every window, but for one in which something is typed', async ({
+  newDevice,
+}) => {
   const till = await newDevice()
-  await openShop(till)
-  const other = await till.page.context().newPage()
+  const { password } = await openShop(till)
+  const [other, typing] = [await till.page.context().newPage(), await till.page.context().newPage()]
   await other.goto('/app/')
   await expect(other.getByRole('button', { name: 'Open menu' })).toBeVisible()
+  await typing.goto('/app/')
+  await typing.getByRole('button', { name: 'Open Suppliers' }).click()
+  await typing.getByRole('button', { name: 'Add Supplier' }).click()
+  await typeInto(typing.getByLabel('Supplier Name'), 'Ceylon Spices')
+
   await till.page.getByRole('button', { name: 'Open menu' }).click()
   await menu(till).getByRole('button', { name: 'Logout' }).click()
   for (const page of [till.page, other]) await expect(page.getByLabel('Username or Email')).toBeVisible()
+
+  await typing.getByRole('alertdialog', { name: 'You are signed out' }).getByLabel('Password of').click()
+  await typing.keyboard.type(password)
+  await typing.keyboard.press('Enter')
+  await typing.getByRole('button', { name: 'Save Supplier' }).click()
+  await expect.poll(() => serverRecords(typing, 'suppliers')).toHaveLength(1)
+  await expect(typing.getByText('Ceylon Spices')).toBeVisible()
 })
 
 test('after clearing the cache the shop still opens without a network', async ({ newDevice }) => {

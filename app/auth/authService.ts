@@ -14,6 +14,8 @@ import { needsRefresh } from './sessionRules'
 import { endShellSession } from './shellSession'
 import type { Session, SessionUser } from './types'
 
+type Place = Pick<SessionUser, 'business_id' | 'branch_id'>
+
 /** Somebody who serves a customer looks at the screen later. */
 const MOVED_TOAST = { type: 'warning', duration: 60_000 } as const
 
@@ -65,12 +67,13 @@ export class AuthService {
     return held.token
   }
 
-  async login(username: string, password: string): Promise<Session> {
+  async login(username: string, password: string, place?: Place): Promise<Session> {
     await this.held.ready
     const body = new FormData()
     body.set('username', username)
     body.set('password', password)
-    for (const [field, value] of Object.entries(deviceAndPlace())) body.set(field, String(value))
+    for (const [field, value] of Object.entries({ ...deviceAndPlace(), ...place }))
+      body.set(field, String(value))
     const answer = await callServer<{ access_token?: string; user?: SessionUser }>(LOGIN, {
       body,
       token: null,

@@ -20,6 +20,8 @@ export class SessionEndedError extends Error {
 export class HeldSession {
   token: string | null = null
   user: SessionUser | null = null
+  /** For whom the screens have read: it outlives the session, since the same person may go on where it ended. */
+  private reader: SessionUser | null = null
   branchSwitchInProgress = false
   /** Raised with every branch switch; an answer asked for under an older number is dropped. */
   scopeRevision = 0
@@ -34,12 +36,12 @@ export class HeldSession {
   private async restore(): Promise<void> {
     const session = await restoreSession()
     this.token = session?.token ?? null
-    this.user = session?.user ?? null
+    this.user = this.reader = session?.user ?? null
   }
 
   private setUser(user: SessionUser | null): void {
-    const isOther = (['id', 'business_id', 'branch_id'] as const).some(id => user?.[id] !== this.user?.[id])
-    this.user = user
+    const isOther = (['id', 'business_id', 'branch_id'] as const).some(id => user?.[id] !== this.reader?.[id])
+    this.user = this.reader = user
     if (isOther) emitAppEvent('scopeChanged')
   }
 

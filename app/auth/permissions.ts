@@ -7,6 +7,7 @@ import { isOffered, type WriteAction } from '../../common/staff/rights'
 import { onAppEvent } from '../foundation/events'
 import { followStored } from '../storage/live/followStored'
 import { getTablesRowsByTableOrEntity } from '../storage/reads/rows'
+import { hasUnsavedWork } from '../ui/layers/unsavedWork'
 import { authService } from './authService'
 import { isInUse, readMemberships } from './openBranches'
 import { isPlatformOwner } from './platformOwner'
@@ -87,7 +88,8 @@ function start(): void {
   followStored(['business_users', 'user_permissions'], refresh)
   onAppEvent('sessionEnded', () => {
     newestRead++
-    store.setState({ rights: null })
+    // Without rights, the screens would drop what was typed into them.
+    if (!hasUnsavedWork()) store.setState({ rights: null })
   })
 }
 

@@ -1,3 +1,4 @@
+import { createElement } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onAppEvent } from '../foundation/events'
 import { IDB_NAMES, lsUnderscore } from '../foundation/slot'
@@ -5,6 +6,8 @@ import { bulkUpsert } from '../storage/database/bulk'
 import { getMeta } from '../storage/database/meta'
 import { writeTogether } from '../storage/database/writeTogether'
 import { clearStore, cutPowerAfter } from '../storage/testing'
+import { hasUnsavedWork, useUnsavedWork } from '../ui/layers/unsavedWork'
+import { show } from '../ui/testing'
 import { readDatabaseCopy, writeDatabaseCopy } from './authDatabase'
 import { AuthService } from './authService'
 import { toRow } from './businessRecords'
@@ -111,6 +114,39 @@ test('a sign-out while the answer is being stored holds', async () => {
   server.routes['auth/me'] = () => ({ body: person({ full_name: 'Nimali' }) })
   vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => void service.logout())
   await expect(service.getCurrentUser()).rejects.toThrow('Not authenticated')
+})
+
+test('over typed work the same person signs in again, in its branch, and nothing there begins anew', async () => {
+  const user = person({ branch_id: 11 })
+  const { service } = await signedIn(user)
+  server.routes['auth/me'] = () => ({ body: user })
+  const session = createSession(service)
+  session.start()
+  stops.push(session.stop)
+  await vi.waitFor(() => expect(session.store.getState().user).toEqual(user))
+  function TypedAddress() {
+    useUnsavedWork('12 Galle Road')
+    return null
+  }
+  show(createElement(TypedAddress))
+  await vi.waitFor(() => expect(hasUnsavedWork()).toBe(true))
+
+  // Another window has worked in a second branch, and signs out.
+  await nextPage().signIn({ token: newToken(), user: person() })
+  await service.logout()
+  expect(session.store.getState()).toMatchObject({ user, isHeld: true })
+  expect(service.user).toBeNull()
+
+  const beganAnew = vi.fn()
+  stops.push(onAppEvent('scopeChanged', beganAnew))
+  const asked = vi.fn(() => ({ body: { access_token: newToken(), user } }))
+  server.routes['auth/login'] = asked
+  await session.signInAgain(user, 'secret')
+  expect(asked).toHaveBeenCalledWith(
+    expect.objectContaining({ body: expect.objectContaining({ username: 'nimali', branch_id: '11' }) }),
+  )
+  expect(session.store.getState()).toMatchObject({ user, isHeld: false })
+  expect(beganAnew).not.toHaveBeenCalled()
 })
 
 test('an old token is renewed at the start, and the answer does not undo a later branch switch', async () => {
@@ -251,6 +287,7 @@ test('the device goes on in the branch of the window that was used last', async 
   // Somebody looks into another branch in a second window, closes it and goes on at the till.
   await signedIn(person({ branch_id: 11 }))
   dispatchEvent(new Event('focus'))
+  await vi.waitFor(async () => expect((await readDatabaseCopy())?.user?.branch_id).toBe(10))
   sessionStorage.clear()
   expect((await nextPage().getUser())?.branch_id).toBe(10)
 })

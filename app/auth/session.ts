@@ -2,10 +2,11 @@ import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { onAppEvent } from '../foundation/events'
+import { hasUnsavedWork } from '../ui/layers/unsavedWork'
 import { type AuthService, authService } from './authService'
 import { SessionEndedError } from './heldSession'
 import { onSignOutElsewhere } from './sessionCopies'
-import type { Session, SessionUser } from './types'
+import type { SessionUser } from './types'
 
 const RETRY_MS = 5_000
 
@@ -15,6 +16,8 @@ export interface SessionState {
   /** Null while signed in means: there is a token, but the server could not be asked yet whose it is. */
   user: SessionUser | null
   loading: boolean
+  /** The session has ended, but its screens still hold what somebody has typed. */
+  isHeld?: boolean
 }
 
 /** What the screens see of the session. It shows the stored session at once and asks the server behind it. */
@@ -24,9 +27,12 @@ export function createSession(service: AuthService) {
     const shown = store.getState().user
     // The server mostly confirms what is known; a new object would start every service of the session again.
     const isNews = JSON.stringify(user) !== JSON.stringify(shown)
-    store.setState({ isAuthenticated: true, user: isNews ? user : shown, loading: false })
+    store.setState({ isAuthenticated: true, user: isNews ? user : shown, loading: false, isHeld: false })
   }
-  const showSignedOut = () => store.setState({ isAuthenticated: false, user: null, loading: false })
+  function showSignedOut(): void {
+    if (store.getState().user && hasUnsavedWork()) store.setState({ isHeld: true })
+    else store.setState({ isAuthenticated: false, user: null, loading: false })
+  }
   const stops: (() => void)[] = []
 
   /** Only the server's own word ends a session. A till without network keeps selling. */
@@ -72,10 +78,13 @@ export function createSession(service: AuthService) {
     stop: () => {
       for (const stop of stops.splice(0)) stop()
     },
-    login: async (username: string, password: string): Promise<Session> => {
-      const session = await service.login(username, password)
-      show(session.user)
-      return session
+    /** Goes on where the person was, also if another window of this device has worked in a second branch since. */
+    signInAgain: async (
+      { username, business_id, branch_id }: SessionUser,
+      password: string,
+    ): Promise<void> => {
+      const { user } = await service.login(username, password, { business_id, branch_id })
+      show(user)
     },
     logout: () => service.logout(),
     refreshUser: async (): Promise<SessionUser> => {
@@ -87,10 +96,10 @@ export function createSession(service: AuthService) {
 }
 
 const session = createSession(authService)
-const { login, logout, refreshUser } = session
+const { signInAgain, logout, refreshUser } = session
 
 /** All screens share one state, restored when the first of them appears. */
 export function useAuth() {
   useEffect(session.start, [])
-  return { ...useStore(session.store), login, logout, refreshUser }
+  return { ...useStore(session.store), signInAgain, logout, refreshUser }
 }

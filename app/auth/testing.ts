@@ -24,7 +24,9 @@ export function fakeServer() {
     if (path === 'logs/') return new Response('{}')
     server.requests.push(path)
     const token = new Headers(init?.headers).get('Authorization')?.replace('Bearer ', '') ?? null
-    const body = typeof init?.body === 'string' ? JSON.parse(init.body) : {}
+    const sent = init?.body
+    const form = sent instanceof FormData ? Object.fromEntries(sent) : {}
+    const body = typeof sent === 'string' ? JSON.parse(sent) : form
     const reply = server.isOnline ? await server.routes[path]?.({ token, body }) : 'no network'
     if (!reply || reply === 'no network') throw new TypeError('Failed to fetch')
     return new Response(reply.page ?? JSON.stringify(reply.body ?? {}), { status: reply.status ?? 200 })

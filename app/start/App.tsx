@@ -29,6 +29,7 @@ import { useBusinessTimeZone } from './useBusinessTimeZone'
 import { useDeviceAccess } from './useDeviceAccess'
 
 const SignIn = lazily(() => import('../auth/screens/SignIn'), 'SignIn')
+const SignInAgain = lazily(() => import('../auth/screens/SignInAgain'), 'SignInAgain')
 const Register = lazily(() => import('../auth/screens/Register'), 'Register')
 const FirstRunSetup = lazily(() => import('../auth/screens/FirstRunSetup'), 'FirstRunSetup')
 const Dashboard = lazily(() => import('./shop'), 'Dashboard')
@@ -60,7 +61,7 @@ export function App() {
   const screen = rootScreen({ ...session, isLoading: isLoading || !hasTimeZone, isAccessAllowed })
   const isAtWork = screen === 'setup' || screen === 'home'
 
-  useBackgroundServices(isAtWork ? session.user : null)
+  useBackgroundServices(isAtWork && !session.isHeld ? session.user : null)
 
   // The desktop shell waits longer: its interface has started only when somebody can work with it.
   const hasStarted = !isWindowsDeviceApp() || screen !== 'loading'
@@ -89,6 +90,11 @@ export function App() {
             </>
           )}
         </Suspense>
+        {isAtWork && session.isHeld && session.user && (
+          <Suspense>
+            <SignInAgain user={session.user} />
+          </Suspense>
+        )}
         {screen !== 'loading' && <UpdatePopup />}
         {(screen === 'signedOut' || screen === 'setup') && (
           <UpdateBanner className="fixed inset-x-3 top-3 z-20 mx-auto max-w-120" />

@@ -1,9 +1,15 @@
+import { onAppEvent } from '../../foundation/events'
 import type { StoredKind } from './changes'
 import { onStored } from './onStored'
 
 /** A read waits until the commits have paused for `lullMs`, but no longer than `longestMs`. */
 const EDIT = { lullMs: 20, longestMs: 300 }
 const DOWNLOAD = { lullMs: 400, longestMs: 4_000 }
+/** Until somebody signs in again, the screens that are still open read nothing: it may be another person's by now. */
+let isSignedOut = false
+onAppEvent('sessionEnded', () => (isSignedOut = true))
+onAppEvent('sessionStarted', () => (isSignedOut = false))
+
 /** Nobody enters so many records of a kind in one go: they are a portion of something larger. */
 const PORTION = 100
 
@@ -20,7 +26,7 @@ export function followStored(kinds: readonly StoredKind[], read: () => unknown, 
   async function run(): Promise<void> {
     latestAt = Number.POSITIVE_INFINITY
     isDue = true
-    if (isReading) return
+    if (isReading || isSignedOut) return
     isReading = true
     while (isDue) {
       isDue = false
@@ -34,6 +40,7 @@ export function followStored(kinds: readonly StoredKind[], read: () => unknown, 
     isReading = false
   }
 
+  const stopWaiting = onAppEvent('sessionStarted', () => isDue && run())
   const stop = onStored(kinds, changes => {
     const isPortion = kinds.some(kind => {
       const keys = changes[kind] ?? []
@@ -47,6 +54,7 @@ export function followStored(kinds: readonly StoredKind[], read: () => unknown, 
   })
   return () => {
     stop()
+    stopWaiting()
     clearTimeout(timer)
     isDue = false
   }

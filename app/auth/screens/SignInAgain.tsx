@@ -1,0 +1,49 @@
+import { type SubmitEvent, useId, useState } from 'react'
+import { Button } from '../../ui/controls/Button'
+import { Message } from '../../ui/form/Message'
+import { PasswordField } from '../../ui/form/PasswordField'
+import { useTask } from '../../ui/form/useTask'
+import { Dialog } from '../../ui/layers/Dialog'
+import { reloadUnasked } from '../../ui/layers/unsavedWork'
+import { useAuth } from '../session'
+import type { SessionUser } from '../types'
+
+/** Lies over the screens of a session that has ended while they hold something typed: only the same person goes on there. */
+export function SignInAgain({ user }: { user: SessionUser }) {
+  const { signInAgain } = useAuth()
+  const [password, setPassword] = useState('')
+  const task = useTask()
+  const id = useId()
+
+  function submit(event: SubmitEvent) {
+    event.preventDefault()
+    void task.run(() => signInAgain(user, password), 'Could not sign in. Please try again.')
+  }
+
+  return (
+    <Dialog
+      alert
+      busy
+      size="sm"
+      title="You are signed out"
+      onClose={() => {}}
+      footer={
+        <>
+          <Button variant="ghost" disabled={task.isBusy} onClick={reloadUnasked}>
+            Leave without saving
+          </Button>
+          <Button type="submit" form={id} disabled={!password} busy={task.isBusy}>
+            Sign in
+          </Button>
+        </>
+      }
+    >
+      <form id={id} noValidate className="grid gap-3.5" onSubmit={submit}>
+        <p>What you have entered here is not saved yet. Sign in again to go on with it.</p>
+        <Message isFault>{task.fault}</Message>
+        <input type="text" autoComplete="username" value={user.username} readOnly hidden />
+        <PasswordField label={`Password of ${user.username}`} value={password} onChange={setPassword} />
+      </form>
+    </Dialog>
+  )
+}
