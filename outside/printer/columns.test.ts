@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { receiptInColumns } from '../../app/printing/receipts/escpos/columns'
 import { toBytes } from '../../app/printing/receipts/escpos/commands'
 import { receiptLayout } from '../../app/printing/receipts/layout/receiptLayout'
@@ -12,6 +12,9 @@ import { readEscPos } from './readEscPos'
 const print = (receipt: ReceiptPayload, paper: PaperWidth, template = {}) =>
   readEscPos(toBytes(receiptInColumns(receiptLayout(receipt, normalizeReceiptSettings(template)), paper)))
     .slips[0]?.text
+
+// Without an address for customers a receipt has no code.
+beforeEach(() => void vi.stubEnv('VITE_API_FALLBACK_BASE_URL', 'https://pos.example.lk'))
 
 test('a receipt adds up, on narrow and on wide paper', () => {
   const items = [
