@@ -23,6 +23,8 @@ export function clearSearch(till: Till, handled?: string): void {
   if (handled !== undefined && till.getState().entry.searchText !== handled) return
   setSearchText(till, '')
   closeLayer(till, 'searchResults')
+  // It lies over the bill, and a scan does not go through the field that would close it.
+  closeLayer(till, 'searchHistory')
 }
 
 /** The finished sale lies over the till without keeping its keys: the next customer's goods come through it. */

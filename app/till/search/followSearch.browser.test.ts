@@ -3,7 +3,9 @@ import { shop } from '../../auth/testing'
 import { productRow } from '../../data/products/testing'
 import { catalogue } from '../catalogue/catalogue'
 import type { SaleOffer } from '../payment/saleOffer'
+import { openLayer } from '../screen/openLayers'
 import { createTillStore, setSearchText } from '../screen/tillStore'
+import { handleKeyboardEnter } from './enter'
 import { followSearch } from './followSearch'
 
 test('what is typed for the next customer puts the finished sale away', () => {
@@ -11,6 +13,14 @@ test('what is typed for the next customer puts the finished sale away', () => {
   onTestFinished(followSearch(till))
   till.setState({ layers: [{ name: 'saleComplete', data: {} as SaleOffer }] })
   setSearchText(till, 's')
+  expect(till.getState().layers).toEqual([])
+})
+
+test('a scan puts the earlier searches away, which lie over the bill', () => {
+  const till = createTillStore({ id: 7, ...shop })
+  openLayer(till, 'searchHistory')
+  setSearchText(till, '4791234567897')
+  handleKeyboardEnter(till)
   expect(till.getState().layers).toEqual([])
 })
 
