@@ -100,10 +100,9 @@ test('the first day of a new shop, with the keyboard alone', async ({ newDevice 
   await nextCustomer()
 
   // Some of it in cash, the rest by card; held, the key prints nothing.
-  await type('Tea')
-  await expect(page.getByText(/Stock: /)).toBeVisible()
-  await keyboard.press('ArrowDown')
+  await type('tea')
   await keyboard.press('Enter')
+  await expect(row(page, 'Tea')).toContainText('450.50')
   await type('200.')
   await expect(page.getByText('Cash: Rs. 200 | Remaining: Rs. 250.50')).toBeVisible()
   await keyboard.down('/')

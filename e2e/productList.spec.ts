@@ -59,6 +59,10 @@ test('products are found, filtered and stocked by scanning; the list stays as it
       await page.keyboard.type(`${quantity}\n`)
       await expect(page.getByRole('dialog')).toBeHidden()
     }
+    // Typed by name, since the label is torn off.
+    await page.keyboard.type('samba\n', { delay: 80 })
+    await expect(page.getByRole('dialog')).toContainText('Samba rice')
+    await page.keyboard.press('Escape')
     await expect(cards(page).first()).toContainText(/Ceylon tea.*Stock:?\s*18/)
     await expect(summary).toContainText('Rs. 120,032,000')
     await device.goOnline()

@@ -113,6 +113,25 @@ test('"Item not found" is told as a failure, until the next good scan', async ()
   expect(heard.slice(1)).toEqual(['hidden'])
 })
 
+test('Enter takes the only product that the typed text finds, and of several marks the first', async () => {
+  const names = ['Rice 5kg', 'Soap Bar', 'Soap Dish']
+  await bulkUpsert(
+    'products',
+    names.map((product_name, index) => productRow(index + 11, { product_name, stock: 50 })),
+  )
+  await vi.waitFor(() => expect(catalogue.all()).toHaveLength(9), { timeout: 10_000 })
+  await typeByHand(...'rice', 'Enter')
+  expect([lines(), typed()]).toEqual([[['Rice 5kg', 1]], ''])
+  // A figure may be money: it sells nothing at the first press either.
+  for (const [text, product] of Object.entries({ soap: 'Soap Bar', 7890: '4791234567890' })) {
+    const sold = lines()
+    await typeByHand(...text, 'Enter')
+    expect([lines(), typed(), layers()]).toEqual([sold, text, ['searchResults']])
+    await typeByHand('Enter')
+    expect([lines(), typed(), layers()]).toEqual([[[product, 1], ...sold], '', []])
+  }
+})
+
 test('a second Enter of the scanner opens no payment, a later one does', async () => {
   scan('4791234567890')
   press('Enter')

@@ -59,6 +59,13 @@ function enterText(till: Till, typed: string, isScanned = false, miss = 'Item no
   })
   if (typed.trim()) closeLayer(till, 'saleComplete')
   if (!isScanned) recordSearchHistory(till.scope, typed)
+  if (
+    !isScanned &&
+    meaning.kind === 'code' &&
+    meaning.lookUps[0] === 'product' &&
+    takeFound(till, meaning.code)
+  )
+    return
 
   if (isAddingStock(till.getState()) && typed.trim() && !/^(focusedResult|employee)/.test(meaning.kind)) {
     clearSearch(till)
@@ -97,6 +104,22 @@ function enterText(till: Till, typed: string, isScanned = false, miss = 'Item no
       clearSearch(till)
       void lookUpCode(till, meaning.code, meaning.lookUps, miss)
   }
+}
+
+/** What was typed is no whole code, but stands on cards: the only one is taken, of several the first is marked. */
+function takeFound(till: Till, text: string): boolean {
+  const results = catalogue.search(text)
+  const [product, another] = results
+  if (!product || catalogue.byCode(text).matches.length > 0) return false
+  // A mere figure may be money, or half a code. It sells nothing until Enter confirms the card.
+  if (another || !/\p{L}/u.test(text)) {
+    till.setState(({ entry }) => ({ entry: { ...entry, results, resultFocus: 0 } }))
+    openLayer(till, 'searchResults')
+  } else {
+    clearSearch(till)
+    takeProduct(till, product)
+  }
+  return true
 }
 
 function pay(till: Till): void {

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { findProductsByCode } from '../../../data/products/tillProducts'
+import { findProductsByCode, searchLocalProducts } from '../../../data/products/tillProducts'
+import { createScannerKeys } from '../../../foundation/scannerKeys'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { IconButton } from '../../../ui/controls/IconButton'
@@ -22,6 +23,7 @@ export function SearchBar() {
   const [wantsStock, setWantsStock] = useState(false)
   const [isCameraOn, setCameraOn] = useState(false)
   const [fault, setFault] = useState('')
+  const [scanner] = useState(createScannerKeys)
   const row = useRef<HTMLDivElement>(null)
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined)
   const field = () => row.current?.querySelector('input')
@@ -45,31 +47,31 @@ export function SearchBar() {
     pause.current = setTimeout(search, text ? TYPING_PAUSE_MS : 0, text)
   }
 
-  async function take(code: string) {
+  /** A scanned code is that of the goods or none. Of what a hand types, the list below shows what it finds. */
+  async function take(code: string, isTyped = false) {
     clearTimeout(pause.current)
     if (!isArmed) return search(code, { isCode: true })
     // Emptied before the look-up: a scanner's next code must not be written behind this one.
     search('')
-    const [product, another] = await findProductsByCode(code)
+    const [product, another] = await (isTyped ? searchLocalProducts : findProductsByCode)(code)
     if (product && !another) {
       setFault('')
       return openStockModal(product, { isScanned: true })
     }
-    setFault(
-      another
-        ? 'Multiple products match this code. Use a unique barcode.'
-        : 'No product found for this barcode.',
-    )
+    if (!another) setFault('No product found for this barcode.')
+    else if (isTyped) setFault('Several products match. Open the one that arrived and press “Stock”.')
+    else setFault('Multiple products match this code. Use a unique barcode.')
     if (screenState.getState().typed) return
     search(code)
     setTimeout(() => field()?.value === code && field()?.select())
   }
 
   function onKeyDown(event: KeyboardEvent) {
+    if (event.key.length === 1) scanner.add(event.key, event.timeStamp)
     const code = screenState.getState().typed.trim()
     if (event.key !== 'Enter' || !code) return
     event.preventDefault()
-    if (isArmed) return void take(code)
+    if (isArmed) return void take(code, scanner.end(event.timeStamp) === null)
     clearTimeout(pause.current)
     search(code)
     // The next scan replaces this one.
@@ -121,7 +123,12 @@ export function SearchBar() {
         {fault}
       </Message>
       {isCameraOn && (
-        <ScanDialog layout="float" paused={isBooking} onDetected={take} onClose={() => setCameraOn(false)} />
+        <ScanDialog
+          layout="float"
+          paused={isBooking}
+          onDetected={code => take(code)}
+          onClose={() => setCameraOn(false)}
+        />
       )}
     </div>
   )
