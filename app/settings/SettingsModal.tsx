@@ -17,9 +17,15 @@ const BAR = SETTINGS_TABS.map(({ id, icon, label }) => ({
 }))
 
 /** Its host draws it only while it is open, so that every opening starts afresh. */
-export function SettingsModal({ onClose }: { onClose: () => void }) {
+export function SettingsModal({
+  tab = DEFAULT_SETTINGS_TAB,
+  onClose,
+}: {
+  tab?: string
+  onClose: () => void
+}) {
   /** The last one is shown. */
-  const [visited, setVisited] = useState([DEFAULT_SETTINGS_TAB])
+  const [visited, setVisited] = useState([tab])
   const rights = usePermissions()
   const isListed = (tabId?: string) =>
     SETTINGS_TABS.some(({ id, isShown }) => id === tabId && (isShown?.(rights) ?? true))

@@ -9,6 +9,23 @@ type BranchIds = Pick<Branch, 'business_id' | 'id'>
 /** What every branch starts with: the built-in payment methods and an account for its cash. Gives only what it lacks. */
 export async function giveFirstRecords(records: RecordWriter, { business_id, id }: BranchIds): Promise<void> {
   const place = { business_id, branch_id: id }
+  // Deleted ones count: an owner who has removed the account does not get it again.
+  const [known] = await records.query(
+    'select from accounts where business_id = $1 and branch_id = $2 limit 1',
+    [business_id, id],
+  )
+  const cash = known
+    ? undefined
+    : await records.create('accounts', {
+        ...place,
+        local_id: `account-${id}-cash`,
+        account_name: 'Cash',
+        account_type: 'Asset',
+        opening_balance: 0,
+        current_balance: 0,
+        status: 'active',
+      })
+
   const methods = await findAlike(records, 'pos_v3_payment_methods', place, {})
   for (const [display_order, method] of BUILT_IN_METHODS.entries()) {
     const code = method.method_code
@@ -18,27 +35,13 @@ export async function giveFirstRecords(records: RecordWriter, { business_id, id 
       ...method,
       // Devices give it "*" for as long as no method of the shop's own has that key.
       ...(code === 'credit_sale' && { shortcut: null }),
+      // From the first close on, the account shows what the drawer took.
+      ...(code === 'cash' && cash && { ledger_account_id: cash.record.id }),
       local_id: builtInMethodId(id, code),
       display_order,
       is_active: true,
     })
   }
-
-  // Deleted ones count: an owner who has removed the account does not get it again.
-  const [account] = await records.query(
-    'select from accounts where business_id = $1 and branch_id = $2 limit 1',
-    [business_id, id],
-  )
-  if (account) return
-  await records.create('accounts', {
-    ...place,
-    local_id: `account-${id}-cash`,
-    account_name: 'Cash',
-    account_type: 'Asset',
-    opening_balance: 0,
-    current_balance: 0,
-    status: 'active',
-  })
 }
 
 /** For branches that were made before there were such records. Not a migration: devices must hear of them. */

@@ -15,9 +15,14 @@ test('a branch starts with its methods and an account, and an older one gets wha
   )
   for (const _start of [1, 2]) await completeBranches(server.database)
   expect(await codes()).toEqual(['card', 'credit_sale', 'cash'])
-  expect(await stored('accounts')).toMatchObject([
+  const [account, ...others] = await stored('accounts')
+  expect([account, others]).toMatchObject([
     { account_name: 'Cash', current_balance: 0, status: 'active' },
+    [],
   ])
+  // What the drawer takes lies there, without anybody having to link them.
+  const cash = (await stored('pos_v3_payment_methods')).find(method => method.method_code === 'cash')
+  expect(cash).toMatchObject({ ledger_account_id: account?.id })
 })
 
 test('each stretch of a register is booked by one close, however late another one arrives', async () => {

@@ -1,13 +1,16 @@
+import { useContext, useState } from 'react'
 import { formatRupees, readCents, toRupees } from '../../../common/money'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
-import { type CloseFacts, planClose } from '../../../common/register/planClose'
+import { planClose } from '../../../common/register/planClose'
 import type { Posting } from '../../../common/register/posting'
 import { getCurrentUserContext } from '../../auth/scope'
 import { readCloseFacts } from '../../data/registers/closePostings'
 import type { RegisterSessionSummary } from '../../data/registers/summary'
 import { useLive } from '../../storage/live/useLive'
+import { Button } from '../../ui/controls/Button'
 import { State, type Tone } from '../../ui/controls/State'
 import { type Column, Table } from '../../ui/lists/Table'
+import { SettingsDialogContext } from '../screen/SettingsLayer'
 
 const TONES: Record<Posting['type'], Tone> = {
   Income: 'good',
@@ -22,6 +25,10 @@ export function ClosePostings({ summary, counted }: { summary: RegisterSessionSu
     ['pos_v3_payment_methods', 'accounts', 'expenses'],
     async () => (await readCloseFacts(summary.session, summary, await getCurrentUserContext())).facts,
     summary.paymentMethodsBreakdown,
+  )
+  // With its account in place, an uncounted drawer is no reason to send anybody to the settings.
+  const isCashLinked = data?.methods.some(
+    method => method.method_code === 'cash' && linkedAccountId(method) > 0,
   )
   const postings = data ? planClose(data, readCents(counted)) : []
   const nameOf = (accountId = 0) => data?.accountNames.get(accountId) || '—'
@@ -57,15 +64,28 @@ export function ClosePostings({ summary, counted }: { summary: RegisterSessionSu
           empty={{ title: '' }}
         />
       ) : (
-        <p className="text-muted text-sm">{data || error ? emptyText(data) : 'Loading preview…'}</p>
+        <p className="text-muted text-sm">
+          {!data && !error && 'Loading preview…'}
+          {isCashLinked && 'Nothing to book with this count.'}
+          {(data || error) && !isCashLinked && <LinkAccounts />}
+        </p>
       )}
     </section>
   )
 }
 
-/** With its account in place, an uncounted drawer is no reason to send anybody to the settings. */
-function emptyText(facts: CloseFacts | undefined): string {
-  return facts?.methods.some(method => method.method_code === 'cash' && linkedAccountId(method))
-    ? 'Nothing to book with this count.'
-    : 'No ledger accounts mapped for cash — check Settings → Payment Methods.'
+function LinkAccounts() {
+  const Settings = useContext(SettingsDialogContext)
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      No ledger accounts mapped for cash — check Settings → Payment Methods.{' '}
+      {Settings && (
+        <Button variant="quiet" size="sm" onClick={() => setOpen(true)}>
+          Link accounts
+        </Button>
+      )}
+      {Settings && isOpen && <Settings tab="accounts" onClose={() => setOpen(false)} />}
+    </>
+  )
 }
