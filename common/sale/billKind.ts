@@ -1,9 +1,7 @@
-import { readCents, sumOf, toCents, toRupees } from '../money'
+import { readCents } from '../money'
 import { plainText } from '../text/cleanText'
-import { readNumber } from '../text/numbers'
 import { readStoredList } from '../text/storedJson'
 import type { StoredSale, StoredSaleLine } from './records'
-import { billWorth, partOf } from './returnValue'
 
 export type BillKind = 'refund' | 'exchange' | 'edited' | 'normal'
 
@@ -39,22 +37,4 @@ export function getBillKind(bill: StoredSale): BillKind {
   if (billTotalCents(bill) < 0) return 'refund'
   const isEdited = bill.is_edited_sale || bill.was_edited || bill.original_bill_data
   return isEdited || Number(bill.edit_count) > 0 ? 'edited' : 'normal'
-}
-
-/** The figure on a bill's card: what went back where something did, and otherwise its total. */
-export function billCardAmount(bill: StoredSale): number {
-  const [total, refunded] = [billTotalCents(bill), readCents(bill.refunded_amount)]
-  if (refunded > 0) return toRupees(-refunded)
-  if (total < 0) return toRupees(total)
-  // The lines do not know of a discount on the whole bill.
-  if (isRefunded(bill)) return toRupees(-total || 0)
-  const lines = carriedLinesOf(bill)
-  const back = sumOf(lines.filter(isLineRefunded), line => {
-    const worth = toCents((readNumber(line.quantity) ?? 0) * (readNumber(line.unit_price) ?? 0))
-    return Math.abs(readCents(line.line_total) || worth)
-  })
-  if (back === 0) return toRupees(total)
-  // Without their share of that discount, as the refund has paid them.
-  const { linesCents, paidCents } = billWorth(bill, lines)
-  return toRupees(-(linesCents > 0 ? partOf(paidCents, linesCents, 0, back) : back) || 0)
 }

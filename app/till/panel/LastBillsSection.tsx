@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useStore } from 'zustand'
-import { formatWholeRupees } from '../../../common/money'
-import { type BillKind, billCardAmount, getBillKind } from '../../../common/sale/billKind'
+import { formatWholeRupees, toRupees } from '../../../common/money'
+import { type BillKind, billTotalCents, getBillKind } from '../../../common/sale/billKind'
 import {
   billHasPaymentMethod,
   collectBillPaymentMethods,
@@ -154,15 +154,18 @@ function BillCard({ till, bill }: { till: Till; bill: SaleWithItems }) {
   const billKind = getBillKind(bill)
   const kind = KINDS.find(({ key }) => key === billKind)
   const when = formatTodayTimeOrDate(getApiDateTimeMs(bill.created_at))
-  const amount = formatWholeRupees(billCardAmount(bill))
+  const totalCents = billTotalCents(bill)
+  // A bill of which something came back is still a sale. What was paid out has a card of its own.
+  const isSale = totalCents >= 0
+  const label = billKind === 'refund' && isSale ? 'Refunded' : kind?.label
   const customer = billHasPaymentMethod(bill, 'credit') && getSavedBillCustomerLabel(bill)
   return (
     <PanelCard
       when={when}
-      mark={kind && <State tone={kind.tone}>{kind.label.toUpperCase()}</State>}
+      mark={kind && <State tone={kind.tone}>{label?.toUpperCase()}</State>}
       amount={
         <>
-          <span className={billKind === 'refund' ? 'text-bad' : undefined}>{amount}</span>
+          <span className={isSale ? undefined : 'text-bad'}>{formatWholeRupees(toRupees(totalCents))}</span>
           <span className="flex gap-1 text-muted">
             {getBillPaymentParts(bill).map(({ key, label }) => (
               <span key={key} role="img" title={label} aria-label={`Paid by ${label}`}>
