@@ -2,7 +2,7 @@ import './billHead.css'
 import { useStore } from 'zustand'
 import { formatAmount, formatQuantity, toRupees } from '../../../common/money'
 import { Icon } from '../../ui/controls/Icon'
-import { edit } from '../../ui/controls/icons'
+import { edit, lock } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { openBillHistory } from '../bills/openBills'
@@ -184,9 +184,12 @@ function BillActions({ till }: { till: Till }) {
       <button type="button" title="Add a new customer" onClick={() => openCustomerForm(till)}>
         New customer
       </button>
+      <AddStockKey till={till} />
+      {/* It ends the day, not the bill. */}
       {isRegisterOpen && (
         <button
           type="button"
+          className="ml-auto"
           data-reminder={remindsCashOut}
           title={
             remindsCashOut
@@ -195,10 +198,10 @@ function BillActions({ till }: { till: Till }) {
           }
           onClick={() => openLayer(till, 'cashRegister', { mode: 'close' })}
         >
+          <Icon of={lock} size={16} />
           Close {hasKeyboard && <Kbd>F5</Kbd>}
         </button>
       )}
-      <AddStockKey till={till} />
     </div>
   )
 }
