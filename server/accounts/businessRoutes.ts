@@ -169,7 +169,7 @@ async function listOwn(
   personId: number,
 ): Promise<{ business: Business; hasBranches: boolean }[]> {
   const rows = await queries.query<RecordRow & { has_branches: boolean }>(
-    `select business.*, exists (select from branches where business_id = business.id) as has_branches
+    `select business.*, exists (select from branches where business_id = business.business_id) as has_branches
        from business_users member
        join businesses business on business.business_id = member.business_id and business.id = member.business_id
       where (member.data->>'user_id')::bigint = $1 and member.data->>'role' = 'owner' and member.deleted_at is null`,

@@ -92,11 +92,15 @@ export async function findStaffAccountId(queries: Queries, businessId: number, l
 
 export async function findAbandoned(queries: Queries, account: StaffAccount & { home_business_id: number }) {
   const [person] = await queries.query<Person>(
-    `select * from people where home_business_id = $1 and lower(email) = lower($2) and lower(username) = lower($3)
-        and not exists (select from business_users where (data->>'user_id')::bigint = people.id)`,
+    'select * from people where home_business_id = $1 and lower(email) = lower($2) and lower(username) = lower($3)',
     [account.home_business_id, account.email, account.username],
   )
-  return person
+  const places =
+    person &&
+    (await queries.query(`select from business_users where (data->>'user_id')::bigint = $1 limit 1`, [
+      person.id,
+    ]))
+  return places?.length === 0 ? person : undefined
 }
 
 async function requireFreePhone(queries: Queries, phone: string | null, ownId: number | null): Promise<void> {

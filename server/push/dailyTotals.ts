@@ -21,9 +21,13 @@ export function startDailyTotals(ground: Ground): () => void {
 /** Tells the businesses whose evening has come, each once a day, also when the server was down at half past nine. */
 export async function sendDailyTotals(ground: Ground, now = new Date()): Promise<void> {
   const { database } = ground
+  const reached = await database.query<{ business_id: number }>(
+    `select distinct member.business_id from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS}`,
+  )
   const businesses = await database.query<{ id: number; timezone: string | null; day: string | null }>(
     `select id, data->>'timezone' as timezone, day from businesses left join daily_total_notices using (business_id)
-      where deleted_at is null and id in (select member.business_id from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS})`,
+      where deleted_at is null and business_id = any($1)`,
+    [reached.map(row => row.business_id)],
   )
   for (const { id, timezone, day } of businesses) {
     const timeZone = getBusinessTimeZone(timezone)

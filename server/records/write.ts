@@ -5,14 +5,7 @@ import {
   type RecordBase,
   type ShopRecord,
 } from '../../common/records/kinds'
-import {
-  type Database,
-  isUnreachable,
-  oneOf,
-  prepared,
-  type Queries,
-  type Transaction,
-} from '../database/database'
+import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
 import { type Reads, readAhead } from '../database/readAhead'
 import { comparedLineOf } from './fingerprints'
 import { findRecord, type RecordRow, tableOf, toRecord } from './read'
@@ -109,24 +102,29 @@ async function lockBusinesses(
   firstReads?: Reads,
 ): Promise<RecordWriter> {
   // In ascending order, as everybody does: two transactions never wait for each other.
-  const locking = tx.query<{ business_id: number; last_no: number; last_time: Date }>(
-    prepared(`select business_id, last_no, last_time from change_counters
-       where business_id ${oneOf('$1', 'bigint')} order by business_id for update`),
-    [businessIds],
+  const ascending = [...new Set(businessIds)].sort((one, other) => one - other)
+  const locking = ascending.map(id =>
+    tx.query<{ last_no: number; last_time: Date }>(
+      prepared('select last_no, last_time from change_counters where business_id = $1 for update'),
+      [id],
+    ),
   )
   // By itself: the statement that waits for the lock does not see what others store meanwhile.
-  const looking = tx.query(
-    prepared(`select from waiting_references where business_id ${oneOf('$1', 'bigint')} limit 1`),
-    [businessIds],
+  const looking = ascending.map(id =>
+    tx.query(prepared('select from waiting_references where business_id = $1 limit 1'), [id]),
   )
   const locked = firstReads ? readAhead(tx, firstReads) : tx
-  const [counters, waiting] = await Promise.all([locking, looking])
-  const missing = businessIds.find(id => !counters.some(counter => counter.business_id === id))
-  if (missing !== undefined) throw new Error(`There is no business ${missing}.`)
-  const time = Math.max(Date.now(), ...counters.map(counter => counter.last_time.getTime() + 1))
-  const lastNumbers = new Map(counters.map(row => [row.business_id, row.last_no]))
+  const [counters, waiting] = await Promise.all([Promise.all(locking), Promise.all(looking)])
+  const lastNumbers = new Map<number, number>()
+  let time = Date.now()
+  for (const [index, id] of ascending.entries()) {
+    const [counter] = counters[index] ?? []
+    if (!counter) throw new Error(`There is no business ${id}.`)
+    lastNumbers.set(id, counter.last_no)
+    time = Math.max(time, counter.last_time.getTime() + 1)
+  }
   const records = new RecordWriter(locked, new Date(time), lastNumbers, ids)
-  records.hasWaiting = waiting.length > 0
+  records.hasWaiting = waiting.some(rows => rows.length > 0)
   return records
 }
 
@@ -270,8 +268,10 @@ export class RecordWriter implements Transaction {
       change_no: this.nextNumber(after.business_id),
       fingerprint: comparedLineOf(kind, after),
     }))
-    await this.query(
-      prepared(`update ${tableOf(kind)} stored set
+    // Each statement names its business, so that a cluster sends it to one machine.
+    for (const businessId of new Set(rows.map(row => row.business_id)))
+      await this.query(
+        prepared(`update ${tableOf(kind)} stored set
          data = stored.data || new.data,
          branch_id = new.branch_id,
          deleted_at = new.deleted_at,
@@ -279,11 +279,11 @@ export class RecordWriter implements Transaction {
          change_no = new.change_no,
          changed_at = $2,
          fingerprint = new.fingerprint
-       from jsonb_to_recordset($1) as new (id bigint, business_id bigint, branch_id bigint, deleted_at timestamptz,
+       from jsonb_to_recordset($1) as new (id bigint, branch_id bigint, deleted_at timestamptz,
                                           updated_at timestamptz, change_no bigint, fingerprint text, data jsonb)
-       where stored.business_id = new.business_id and stored.id = new.id`),
-      [JSON.stringify(rows), this.time],
-    )
+       where stored.business_id = $3 and stored.id = new.id`),
+        [JSON.stringify(rows.filter(row => row.business_id === businessId)), this.time, businessId],
+      )
     return edited.map(({ after }) => after as KindRecords[K]) // only fields of the kind were changed
   }
 
@@ -295,12 +295,12 @@ export class RecordWriter implements Transaction {
 
   /** Gives the last numbers of the businesses written to. The time counts as used also where nothing was written. */
   storeCounters(): Map<number, number> {
-    this.send(
-      prepared(`update change_counters set last_no = new.last_no, last_time = $3
-         from unnest((select $1::bigint[]), (select $2::bigint[])) as new (business_id, last_no)
-        where change_counters.business_id = new.business_id`),
-      [this.businessIds, [...this.lastNumbers.values()], this.time],
-    )
+    for (const [businessId, lastNo] of this.lastNumbers)
+      this.send(prepared('update change_counters set last_no = $2, last_time = $3 where business_id = $1'), [
+        businessId,
+        lastNo,
+        this.time,
+      ])
     return new Map([...this.lastNumbers].filter(([businessId]) => this.written.has(businessId)))
   }
 

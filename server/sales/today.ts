@@ -71,24 +71,20 @@ const AMOUNT = `coalesce(data->>'total_amount', data->>'total')`
 export async function sumToday(queries: Queries, branches: OpenBranch[]): Promise<BranchSales[]> {
   const days = branches.map(({ timezone }) => getSlTodayBoundsMs(timezone || null))
   const sums = await queries.query<
-    Pick<BranchSales, 'total_sales' | 'bill_count'> & { last_bill_at: Date | null }
+    Pick<BranchSales, 'branch_id' | 'total_sales' | 'bill_count'> & { last_bill_at: Date }
   >(
-    `select coalesce(sum(amount), 0)::float8 as total_sales,
+    `select branch_id, sum(amount)::float8 as total_sales,
             count(*) filter (where status <> 'refunded' and not is_refund and amount >= 0) as bill_count,
             max(created_at) as last_bill_at
-       from unnest($1::bigint[], $2::bigint[], $3::timestamptz[], $4::timestamptz[])
-              with ordinality as asked (business_id, branch_id, day_start, day_end, place)
-       left join lateral (
-         select created_at, status, is_refund, amount
-           from (select created_at, lower(coalesce(data->>'status', '')) as status,
-                        coalesce(data->>'is_refund', '') in ('true', '1')
-                          or coalesce(data->>'refund_id', '') ~ '^0*[1-9]\\d*$' as is_refund,
-                        ${numberIn(AMOUNT)} as amount
-                   from sales
-                  where sales.business_id = asked.business_id and sales.branch_id = asked.branch_id
-                    and created_at between day_start and day_end and deleted_at is null) sale
-          where status in ('', 'completed') or (status = 'refunded' and amount <> 0)) reportable on true
-      group by place order by place`,
+       from (select branch_id, created_at, lower(coalesce(data->>'status', '')) as status,
+                    coalesce(data->>'is_refund', '') in ('true', '1')
+                      or coalesce(data->>'refund_id', '') ~ '^0*[1-9]\\d*$' as is_refund,
+                    ${numberIn(AMOUNT)} as amount
+               from sales join unnest($1::bigint[], $2::bigint[], $3::timestamptz[], $4::timestamptz[])
+                            as asked (business_id, branch_id, day_start, day_end) using (business_id, branch_id)
+              where business_id = any($1) and created_at between day_start and day_end and deleted_at is null) sale
+      where status in ('', 'completed') or (status = 'refunded' and amount <> 0)
+      group by branch_id`,
     [
       branches.map(branch => branch.business_id),
       branches.map(branch => branch.branch_id),
@@ -96,8 +92,9 @@ export async function sumToday(queries: Queries, branches: OpenBranch[]): Promis
       days.map(day => new Date(day.endMs)),
     ],
   )
-  return branches.map(({ timezone, ...branch }, index) => {
-    const sum = sums[index]
+  const sumOf = new Map(sums.map(sum => [sum.branch_id, sum]))
+  return branches.map(({ timezone, ...branch }) => {
+    const sum = sumOf.get(branch.branch_id)
     return {
       ...branch,
       total_sales: sum?.total_sales ?? 0,
