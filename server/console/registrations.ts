@@ -12,21 +12,28 @@ const pageQuery = z.object({ limit: id.max(100).default(3), before_id: id.option
 export async function registrationRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   app.get(PATH, async request => {
     const { limit, before_id } = pageQuery.parse(request.query)
-    const found = await database.query<Registration>(
-      `select id, full_name, username, email, phone, created_at,
-              (select coalesce(json_agg(json_build_object('id', business.id, 'phone', business.data->>'phone',
-                                 'business_name', business.data->>'business_name') order by business.id), '[]')
-                 from business_users member join businesses business using (business_id)
-                where (member.data->>'user_id')::bigint = person.id and member.data->>'role' = 'owner'
-                  and business.deleted_at is null) as businesses
-         from people person
-        where id < $2 and platform_owner_email is null
-          and not exists (select from businesses where business_id = home_business_id and created_at < person.created_at)
+    const found = await database.query<Omit<Registration, 'businesses'>>(
+      `select person.id, full_name, username, email, phone, person.created_at
+         from people person left join businesses home on home.business_id = home_business_id
+        where person.id < $2 and platform_owner_email is null
+          and (home.id is null or home.created_at >= person.created_at)
           and not exists (select from registration_reads where reader_id = $1 and person_id = person.id)
-        order by id desc limit $3`,
+        order by person.id desc limit $3`,
       [requireSession(request).person.id, before_id ?? Number.MAX_SAFE_INTEGER, limit + 1],
     )
-    const registrations = found.slice(0, limit)
+    const businesses = await database.query<Registration['businesses'][number] & { owner_id: number }>(
+      `select (member.data->>'user_id')::bigint as owner_id, business.id, business.data->>'phone' as phone,
+              business.data->>'business_name' as business_name
+         from business_users member join businesses business using (business_id)
+        where (member.data->>'user_id')::bigint = any($1) and member.data->>'role' = 'owner'
+          and business.deleted_at is null
+        order by business.id`,
+      [found.map(person => person.id)],
+    )
+    const registrations = found.slice(0, limit).map(person => ({
+      ...person,
+      businesses: businesses.filter(one => one.owner_id === person.id).map(({ owner_id, ...one }) => one),
+    }))
     return { registrations, next_before_id: found.length > limit ? registrations.at(-1)?.id : null }
   })
 

@@ -47,6 +47,9 @@ export function prepared(sql: string): string {
 export const oneOf = (parameter: string, type: 'bigint' | 'text') =>
   `= any((select ${parameter}::${type}[])::${type}[])`
 
+/** SQL for the first items of an array. In an update a cluster breaks off at a slice that nothing surrounds. */
+export const firstOf = (array: string, most: number) => `coalesce((${array})[:${most}], '{}')`
+
 async function run(client: pg.Pool | pg.PoolClient, text: string, values?: unknown[]) {
   return (await client.query({ name: preparedNames.get(text), text, values })).rows
 }

@@ -83,10 +83,25 @@ const FOUND_ROWS = `
  where business_id = any($1) and ($2::text[] is null or business_id || ':' || file_id = any($2))
    and ($3 = '' or strpos(lower(concat_ws(E'\\n', listed.name, code, file.name)), lower($3)) > 0 or imported > 0 and exists (
      select from jsonb_array_elements(progress->'receipts') receipt
-       left join products product
-         on product.business_id = (receipt->>'business_id')::bigint and product.local_id = receipt->>'product_local_id'
-      where strpos(lower(coalesce(product.data->>'item_code', receipt->>'item_code')), lower($3)) > 0
+      where strpos(lower(coalesce($4::jsonb->>concat_ws(':', receipt->>'business_id', receipt->>'product_local_id'),
+                                  receipt->>'item_code')), lower($3)) > 0
    ))`
+
+/** The codes that imported products have now, by business and local id: another one than the list's may have them. */
+async function readItemCodes(queries: Queries, businessIds: number[]): Promise<Record<string, string>> {
+  const received = await queries.query<{ business_id: number; local_id: string }>(
+    `select distinct (receipt->>'business_id')::bigint as business_id, receipt->>'product_local_id' as local_id
+       from import_rows, jsonb_array_elements(progress->'receipts') receipt
+      where business_id = any($1) and imported > 0`,
+    [businessIds],
+  )
+  const products = await queries.query<{ key: string; item_code: string }>(
+    `select business_id || ':' || local_id as key, data->>'item_code' as item_code from products
+      where (business_id, local_id) in (select * from unnest($1::bigint[], $2::text[])) and data->>'item_code' is not null`,
+    [received.map(one => one.business_id), received.map(one => one.local_id)],
+  )
+  return Object.fromEntries(products.map(product => [product.key, product.item_code]))
+}
 
 interface FoundRow extends Pick<CatalogRow, 'sourceBusinessId' | 'fileId' | 'remaining' | 'pending'> {
   item: string
@@ -108,7 +123,8 @@ export async function listRows(
 ): Promise<CatalogRows> {
   const { businesses } = await readReach(queries, session)
   const businessIds = businesses.map(({ id }) => id).filter(id => id === (source_business ?? id))
-  const filter = [businessIds, file_keys ? file_keys.split(',') : null, q]
+  const codes = q ? await readItemCodes(queries, businessIds) : {}
+  const filter = [businessIds, file_keys ? file_keys.split(',') : null, q, JSON.stringify(codes)]
   const [[totals = { items: 0, history: 0 }], found] = await Promise.all([
     queries.query<CatalogRows['totals']>(
       `select count(*) filter (where ${IS_OPEN}) as items, count(*) filter (where ${HAS_HISTORY}) as history ${FOUND_ROWS}`,
@@ -117,9 +133,9 @@ export async function listRows(
     // His own claim must not lock the row for him: he has to repeat an import that broke off.
     queries.query<FoundRow>(
       `select business_id as "sourceBusinessId", file_id as "fileId", item, progress, remaining, settings,
-              ${RAISED} as raised, coalesce(claimed_until > now() and claimed_by <> $5, false) as pending
+              ${RAISED} as raised, coalesce(claimed_until > now() and claimed_by <> $6, false) as pending
        ${FOUND_ROWS} and ${view === 'items' ? IS_OPEN : HAS_HISTORY}
-        order by code_order, file.name, row_number, business_id, file_id, row_id limit ${PAGE_ROWS} offset $4`,
+        order by code_order, file.name, row_number, business_id, file_id, row_id limit ${PAGE_ROWS} offset $5`,
       [...filter, cursor, session.person.id],
     ),
   ])

@@ -70,7 +70,7 @@ export async function labelTemplateRoutes(app: FastifyInstance, { database }: Gr
       return tx.query<Row>(
         `insert into label_templates (business_id, branch_id, id, design, is_default) values ($1, $2, $3, $4, $5)
          on conflict (business_id, branch_id, id)
-         do update set design = excluded.design, is_default = excluded.is_default, updated_at = now()
+         do update set design = excluded.design, is_default = excluded.is_default, updated_at = excluded.updated_at
          returning ${COLUMNS}`,
         [...branch, givenId ?? id ?? newTemplateId(), design, is_default === true],
       )

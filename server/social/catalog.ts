@@ -130,15 +130,18 @@ export async function syncCatalog(link: Link, scope: Scope): Promise<CatalogOutc
       for (const { item } of batch)
         if (refused.has(item.id)) errors.push(`${item.title}: ${refused.get(item.id)}`)
       const taken = batch.filter(({ item }) => !refused.has(item.id))
+      const [gone, kept] = [taken.filter(change => change.isGone), taken.filter(change => !change.isGone)]
       await link.database.query(
-        `with taken as (select * from jsonb_to_recordset($3) as (product_id bigint, item jsonb, photo text, "isGone" boolean)),
-              gone as (delete from social_catalog_items where business_id = $1 and catalog_id = $2
-                          and product_id in (select product_id from taken where "isGone"))
-         insert into social_catalog_items select $1, $2, product_id, item, photo from taken where "isGone" is null
-         on conflict (business_id, catalog_id, product_id) do update set item = excluded.item, photo = excluded.photo`,
-        [link.businessId, link.catalog_id, JSON.stringify(taken, wellFormed)],
+        'delete from social_catalog_items where business_id = $1 and catalog_id = $2 and product_id = any($3)',
+        [link.businessId, link.catalog_id, gone.map(change => change.product_id)],
       )
-      synced += taken.filter(change => !change.isGone).length
+      await link.database.query(
+        `insert into social_catalog_items
+         select $1, $2, * from jsonb_to_recordset($3) as taken (product_id bigint, item jsonb, photo text)
+         on conflict (business_id, catalog_id, product_id) do update set item = excluded.item, photo = excluded.photo`,
+        [link.businessId, link.catalog_id, JSON.stringify(kept, wellFormed)],
+      )
+      synced += kept.length
     }
   } catch (error) {
     errors.unshift(reasonOf(error))

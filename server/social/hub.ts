@@ -36,9 +36,9 @@ export async function readHub(queries: Queries, businessId: number, link: Link |
               data->>'item_code' as item_code,
               case when item is null then 'not_sent' else 'in_catalog' end as catalog_status
          from products left join social_catalog_items sent
-           on sent.business_id = $1 and catalog_id = $2 and product_id = id
+           on sent.business_id = products.business_id and catalog_id = $2 and product_id = id
         where products.business_id = $1 and ${MARKED} order by item is not null, name limit 200`,
-      [businessId, link?.catalog_id],
+      [businessId, link?.catalog_id ?? ''],
     ),
   ])
   const hasSent = pos_products.some(product => product.catalog_status === 'in_catalog')

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { sumOf } from '../../common/money'
 import { META_PATH, type WhatsAppMessage } from '../../common/social/answers'
-import type { Queries } from '../database/database'
+import type { Transaction } from '../database/database'
 import { Refusal } from '../http/refusal'
 import type { Social } from './social'
 
@@ -15,17 +15,21 @@ interface Message extends Pick<WhatsAppMessage, 'direction' | 'body'> {
 }
 
 /** A message that is known already changes nothing. */
-export async function storeMessage(queries: Queries, businessId: number, message: Message): Promise<void> {
+export async function storeMessage(tx: Transaction, businessId: number, message: Message): Promise<void> {
   const { outsideId, waId, direction, body, atSeconds, name = '' } = message
-  await queries.query(
-    `with added as (insert into social_messages (business_id, outside_id, wa_id, direction, body, created_at)
-                    values ($1, $2, $3, $4, $5, to_timestamp($6)) on conflict do nothing returning *)
-     insert into social_chats as chat
-     select business_id, wa_id, $7, created_at, (direction = 'in')::int from added
-     on conflict (business_id, wa_id) do update set name = coalesce(nullif(excluded.name, ''), chat.name),
-       last_at = greatest(chat.last_at, excluded.last_at), unread = chat.unread + excluded.unread`,
-    [businessId, outsideId, waId, direction, body, Math.floor(Math.min(atSeconds, Date.now() / 1000)), name],
+  const at = new Date(Math.floor(Math.min(atSeconds, Date.now() / 1000)) * 1000)
+  const added = await tx.query(
+    `insert into social_messages (business_id, outside_id, wa_id, direction, body, created_at)
+     values ($1, $2, $3, $4, $5, $6) on conflict do nothing returning id`,
+    [businessId, outsideId, waId, direction, body, at],
   )
+  if (added.length > 0)
+    await tx.query(
+      `insert into social_chats as chat (business_id, wa_id, name, last_at, unread) values ($1, $2, $3, $4, $5)
+       on conflict (business_id, wa_id) do update set name = coalesce(nullif(excluded.name, ''), chat.name),
+         last_at = greatest(chat.last_at, excluded.last_at), unread = chat.unread + excluded.unread`,
+      [businessId, waId, name, at, direction === 'in' ? 1 : 0],
+    )
 }
 
 const namedChat = z.object({ wa_id: z.string().max(200) })
@@ -86,13 +90,9 @@ export function inboxRoutes(app: FastifyInstance, social: Social): void {
     const outsideId = sent.messages?.[0]?.id
     if (!outsideId) throw new Refusal(502, 'WhatsApp did not confirm the reply.')
     const atSeconds = Date.now() / 1000
-    await storeMessage(database, businessId, {
-      outsideId,
-      waId: wa_id,
-      direction: 'out',
-      body: text,
-      atSeconds,
-    })
+    await database.transaction(tx =>
+      storeMessage(tx, businessId, { outsideId, waId: wa_id, direction: 'out', body: text, atSeconds }),
+    )
     return { success: true }
   })
 }

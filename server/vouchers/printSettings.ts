@@ -55,7 +55,7 @@ export async function voucherPrintSettingsRoutes(app: FastifyInstance, { databas
     const settings = toServerPrintSettings(cleanPrintSettings({ ...given, byAmount: given.by_amount }))
     const [row] = await database.query<Row>(
       `insert into voucher_print_settings (business_id, settings) values ($1, $2)
-       on conflict (business_id) do update set settings = excluded.settings, updated_at = now() returning *`,
+       on conflict (business_id) do update set settings = excluded.settings, updated_at = excluded.updated_at returning *`,
       [businessId, JSON.stringify(settings)],
     )
     return toAnswer(row)

@@ -64,11 +64,15 @@ export async function generateVouchers(
   { value, expiry_date, discount_percent, note, customer_name, batch_id, request_id }: NewVouchers,
 ): Promise<GiftVoucher[]> {
   const codes = Array.from({ length: quantity }, newCode)
+  const [last] = await records.query<{ serial_no: number | null }>(
+    'select max(serial_no) as serial_no from gift_vouchers where business_id = $1',
+    [businessId],
+  )
   const vouchers = await queryVouchers(
     records,
     `insert into gift_vouchers (business_id, serial_no, code, batch_id, initial_value, expiry_date, discount_percent,
                                 customer_name, note, issued_at, updated_at, request_id)
-     select $1, (select coalesce(max(serial_no), 0) from gift_vouchers where business_id = $1) + place, code,
+     select $1, $11::bigint + place, code,
             $3, $4, $5, $6, $7, $8, $9, $9, $10
        from unnest($2::text[]) with ordinality as new (code, place) order by place
      returning *`,
@@ -83,6 +87,7 @@ export async function generateVouchers(
       note,
       records.time,
       request_id,
+      last?.serial_no ?? 0,
     ],
   )
   return vouchers.sort((a, b) => a.serial_no - b.serial_no)

@@ -12,14 +12,19 @@ import { countTenantRows, deleteTenantRows, type Tenant } from './tenantRows'
 
 /** An account ends with its business unless another one knows its person, also as a former member. */
 async function wholeBusiness(queries: Queries, businessId: number, ownerEmail: string): Promise<Tenant> {
-  const people = await queries.query<{ id: number }>(
-    `select people.id from users join people using (id)
-      where business_id = $1 and lower(email) <> $2
-        and not exists (select from business_users other
-                         where (other.data->>'user_id')::bigint = people.id and other.business_id <> $1)`,
-    [businessId, ownerEmail],
+  const own = idsOf(await queries.query('select id from users where business_id = $1', [businessId]))
+  const elsewhere = idsOf(
+    await queries.query(
+      `select (data->>'user_id')::bigint as id from business_users
+        where (data->>'user_id')::bigint = any($1) and business_id <> $2`,
+      [own, businessId],
+    ),
   )
-  return { businessId, branchId: null, personIds: people.map(({ id }) => id) }
+  const people = await queries.query<{ id: number }>(
+    'select id from people where id = any($1) and id <> all($2) and lower(email) <> $3',
+    [own, elsewhere, ownerEmail],
+  )
+  return { businessId, branchId: null, personIds: idsOf(people) }
 }
 
 const oneBranch = (branch: Branch): Tenant => ({

@@ -79,16 +79,24 @@ export async function queueAutomaticBills(database: Database, publicUrl = ''): P
 async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, publicUrl: string): Promise<void> {
   const phone = await findPhone(tx, branch, 'for update')
   if (!phone) return
-  // Changed ones too: the customer is often named right after the payment.
-  const rows = await tx.query<RecordRow & { receipts_origin: string }>(
-    `select sale.*, receipts_origin from sms_phones phone join sales sale using (business_id, branch_id)
-      where phone.id = $1 and business_id = $3 and change_no > receipts_change_no and change_no <= $2
-        and sale.created_at >= receipts_since and deleted_at is null
-        and not exists (select from sms_jobs job where job.business_id = $3 and sale_id = sale.id)
-      order by change_no`,
-    [phone.id, lastNo, phone.business_id],
+  const [since] = await tx.query<{ change_no: number; time: Date; origin: string }>(
+    'select receipts_change_no as change_no, receipts_since as time, receipts_origin as origin from sms_phones where id = $1',
+    [phone.id],
   )
+  if (!since) return
+  // Changed ones too: the customer is often named right after the payment.
+  const rows = await tx.query<RecordRow>(
+    `select * from sales where business_id = $1 and branch_id = $2 and change_no > $3 and change_no <= $4
+        and created_at >= $5 and deleted_at is null order by change_no`,
+    [phone.business_id, phone.branch_id, since.change_no, lastNo, since.time],
+  )
+  const queued = await tx.query<{ sale_id: number }>(
+    'select sale_id from sms_jobs where business_id = $1 and sale_id = any($2)',
+    [phone.business_id, rows.map(row => row.id)],
+  )
+  const known = new Set(queued.map(job => job.sale_id))
   for (const row of rows) {
+    if (known.has(row.id)) continue
     const sale = toRecord<'sales'>(row)
     // A bill that a till has given back to a restored server went out when it was made.
     if (sale.is_refund || sale.is_recovered || (sale.status || 'completed') !== 'completed') continue
@@ -97,7 +105,7 @@ async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, public
       await queueBill(tx, phone, await withItems(tx, sale), {
         mobile,
         name,
-        origin: publicOrigin(publicUrl, row.receipts_origin),
+        origin: publicOrigin(publicUrl, since.origin),
       })
   }
   await tx.query(

@@ -89,14 +89,17 @@ export async function smsGatewayRoutes(app: FastifyInstance, ground: Ground): Pr
           where id = $1`,
         [phone.id, enabled, next.paused, next.interval_seconds, next.hourly_limit, next.daily_limit],
       )
-      if (receipts_enabled !== phone.receipts_enabled)
-        await tx.query(
-          `update sms_phones phone set receipts_since = case when $2 then date_trunc('milliseconds', now()) end,
-                  receipts_origin = $3,
-                  receipts_change_no = (select last_no from change_counters where business_id = phone.business_id)
-            where id = $1`,
-          [phone.id, receipts_enabled, originOf(request)],
+      if (receipts_enabled !== phone.receipts_enabled) {
+        const [counter] = await tx.query<{ last_no: number }>(
+          'select last_no from change_counters where business_id = $1',
+          [phone.business_id],
         )
+        await tx.query(
+          `update sms_phones set receipts_since = case when $2 then date_trunc('milliseconds', now()) end,
+                  receipts_origin = $3, receipts_change_no = $4 where id = $1`,
+          [phone.id, receipts_enabled, originOf(request), counter?.last_no],
+        )
+      }
       if (enabled) return
       // A campaign that has gone out whole was not cancelled.
       await tx.query(

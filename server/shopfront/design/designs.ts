@@ -37,7 +37,7 @@ export async function saveDesign(
     `insert into shop_designs as stored (business_id, draft, published, published_at)
      values ($1, $2::jsonb, case when $3 then $2::jsonb end, case when $3 then now() end)
      on conflict (business_id) do update
-       set draft = excluded.draft, revision = stored.revision + 1, saved_at = now(),
+       set draft = excluded.draft, revision = stored.revision + 1, saved_at = excluded.saved_at,
            published = coalesce(excluded.published, stored.published),
            published_at = coalesce(excluded.published_at, stored.published_at)
        where stored.revision = $4 or stored.draft = excluded.draft

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { toCartLine } from '../../../common/shop/cart'
 import { normaliseMessagingNumber } from '../../../common/shop/messages'
 import { hashSecret, matchesSecret, NOBODY } from '../../accounts/passwords'
+import { firstOf } from '../../database/database'
 import { limitAddresses } from '../../http/addressLimit'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
@@ -102,7 +103,8 @@ export async function shopperRoutes(app: FastifyInstance, { database }: Ground):
 
   forShopper('favourites/toggle', (shopper, body) => {
     const { product_id, favourite = !shopper.favourites.includes(product_id) } = favouriteForm.parse(body)
-    return set(shopper, `favourites = ($4::bigint[] || array_remove(favourites, $3))[:${MOST_FAVOURITES}]`, [
+    const favourites = '$4::bigint[] || array_remove(favourites, $3)'
+    return set(shopper, `favourites = ${firstOf(favourites, MOST_FAVOURITES)}`, [
       product_id,
       favourite ? [product_id] : [],
     ])

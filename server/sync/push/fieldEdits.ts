@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { takesStickers } from '../../../common/products/stickers'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
-import type { Queries } from '../../database/database'
+import { firstOf, type Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import type { RecordWriter } from '../../records/write'
 import type { Change } from './changes'
@@ -91,7 +91,7 @@ export async function rememberChanges(
      select $1, id, edits, array[key] from json_to_recordset($2) as change (id bigint, key text, edits jsonb)
      on conflict (business_id, id) do update set
        edits = field_edits.edits || excluded.edits,
-       applied = (excluded.applied || field_edits.applied)[:50]`,
+       applied = ${firstOf('excluded.applied || field_edits.applied', 50)}`,
     [businessId, JSON.stringify(rows)],
   )
 }
