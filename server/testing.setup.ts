@@ -37,14 +37,43 @@ async function startOwn() {
 }
 
 async function useGiven(url: string) {
-  const given = connectDatabase({ connectionString: url })
   const name = `tavro_test_${process.pid}`
-  await given.query(`create database ${name}`)
   const own = new URL(url)
   own.pathname = name
-  const stop = async () => {
-    await given.query(`drop database ${name} with (force)`)
-    await given.close()
+  const machines = await listMachines(url)
+  const onEach = async (path: string, sql: string) => {
+    for (const machine of machines) await runAt(Object.assign(new URL(machine), { pathname: path }), sql)
   }
+  const given = new URL(url).pathname
+  await onEach(given, `create database ${name}`)
+  if (machines.length > 1) {
+    await onEach(name, 'create extension citus')
+    for (const { hostname, port } of machines.slice(1))
+      await runAt(own, `select citus_add_node('${hostname}', ${port || 5432})`)
+  }
+  const stop = () => onEach(given, `drop database ${name} with (force)`)
   return { connection: { connectionString: own.href }, stop }
+}
+
+/** The given database's own machine, and where it leads a cluster, the others of that. */
+async function listMachines(url: string): Promise<URL[]> {
+  const [cluster] = await runAt(new URL(url), `select from pg_extension where extname = 'citus'`)
+  const others = cluster
+    ? await runAt<{ host: string; port: number }>(
+        new URL(url),
+        'select nodename as host, nodeport as port from pg_dist_node where groupid > 0',
+      )
+    : []
+  const machineOf = ({ host, port }: { host: string; port: number }) =>
+    Object.assign(new URL(url), { hostname: host, port: String(port) })
+  return [new URL(url), ...others.map(machineOf)]
+}
+
+async function runAt<Row>(url: URL, sql: string): Promise<Row[]> {
+  const database = connectDatabase({ connectionString: url.href })
+  try {
+    return await database.query<Row>(sql)
+  } finally {
+    await database.close()
+  }
 }

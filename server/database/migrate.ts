@@ -1,3 +1,4 @@
+import { spreadTables } from './cluster'
 import type { Database } from './database'
 
 const files = import.meta.glob<string>('./migrations/*.sql', {
@@ -30,5 +31,6 @@ export async function migrate(database: Database, steps = migrations): Promise<v
       })
       await tx.query('insert into migrations (name) values ($1)', [name])
     }
+    await spreadTables(tx)
   })
 }
