@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { NO_PHOTO_TO_PUBLISH } from '../../common/products/publishing'
 import { hire } from '../accounts/testing'
 import { pushingShop } from '../sync/push/testing'
+import { openOnlineShop } from './testing'
 
 test('publishing needs the right, a photo and a known product, and a late push does not undo hiding', async () => {
   const { server, owner, businessId, branchId, addProduct, push, stored } = await pushingShop()
@@ -33,4 +34,29 @@ test('publishing needs the right, a photo and a known product, and a late push d
     sent_at: new Date().toISOString(),
   })
   expect(await isPublished()).toBe(false)
+})
+
+test('a new product of somebody who may not publish is not before shoppers', async () => {
+  const { server, businessId, branchId, push, stored, ask, show } = await openOnlineShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const membership = (await stored('business_users')).find(one => one.user_id === by.person.id)
+  const cheap = {
+    entity: 'product',
+    action: 'create',
+    data: {
+      product_name: 'Cheap TV',
+      selling_price: 1,
+      shopfront_published: true,
+      meta_catalog_published: true,
+    },
+  } as const
+  const countShown = async () => (await ask('/products')).body.products.length
+  await show()
+  await push([{ ...cheap, local_id: 'permitted' }], { by })
+  expect(await countShown()).toBe(2)
+  const rights = { entity: 'user_permission', action: 'update', entity_id: membership?.id } as const
+  await push([{ ...rights, data: { items: [] } }])
+  expect((await push([{ ...cheap, local_id: 'refused' }], { by })).errors).toEqual([])
+  expect(await countShown()).toBe(2)
+  expect((await stored('products')).at(-1)).toMatchObject({ selling_price: 1, meta_catalog_published: false })
 })

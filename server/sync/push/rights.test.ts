@@ -223,6 +223,26 @@ test('a cashier without any right sells, refunds and closes; he edits no product
   expect((await stored('products'))[0]?.brand).toBeUndefined()
 })
 
+test("what somebody books in a colleague's name says who sent it, and an edit does not change that", async () => {
+  const { push, cashier, owner, stored, addProduct } = await openShop()
+  const soap = await addProduct()
+  const [own, other] = [{ created_by: cashier.person.id }, { created_by: owner.person.id }]
+  const bill = sale(soap, 1, { ...other, sent_by: owner.person.id })
+  const expense = {
+    entity: 'expense',
+    action: 'create',
+    local_id: 'lunch',
+    data: { amount: 300, ...other },
+  } as const
+  await push([sale(soap, 1, own), bill, expense], { by: cashier })
+  const edit = { created_by: cashier.person.id, sent_by: owner.person.id, notes: 'later' }
+  await push([{ ...bill, action: 'update', data: edit }], { by: cashier })
+  const named = { ...other, sent_by: cashier.person.id }
+  expect(await stored('sales')).toMatchObject([own, { ...named, notes: 'later' }])
+  expect((await stored('sales'))[0]).not.toHaveProperty('sent_by')
+  expect(await stored('expenses')).toMatchObject([named])
+})
+
 test('a device gets the true records of its own branches, with what a change may have moved', async () => {
   const { push, cashier, owner, addProduct, businessId: business_id, server } = await openShop()
   const bill = sale(await addProduct(), 2)
