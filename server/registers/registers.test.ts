@@ -42,6 +42,13 @@ test('two tills at one drawer: the server expects what both of them left in it',
   expect(summarizeRegister({ ...drawer }, { sales }).expectedBalance).toBe(524.7)
 })
 
+test('the float stays as it was counted at the opening', async () => {
+  const { update, register } = await openDrawer()
+  const smaller = { opening_balance: 40, opening_cash: 40, cash_outs: [out('a', 10)] }
+  expect((await update('a', smaller)).errors).toEqual([])
+  expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(90)
+})
+
 test('what was moved before the close and arrives after it is kept, and the counts of close and recall stand', async () => {
   const { owner, id, update, register } = await openDrawer()
   const closed_at = '2026-03-01T12:00:00.000Z'

@@ -19,6 +19,8 @@ const RUNNING_FIELDS = [
 ]
 /** Written by the routes that ask for the rights to recall and to edit. A device must not get round them. */
 const OF_THE_OFFICE = ['recalled_at', 'recall_counted_cash', 'recall_cash_adjustment', 'count_changes']
+/** Counted once, when the drawer was opened: with a smaller float, money could be taken and nothing would be missing. */
+const OPENING = ['opening_balance', 'opening_cash']
 const COUNTED = ['closed_at', 'closing_cash', 'actual_balance']
 
 export const cashRegisters: Effects = {
@@ -28,7 +30,9 @@ export const cashRegisters: Effects = {
     records.createAll(rows.map(({ expected_balance_change, ...register }) => register)),
 
   change(_records, register, { expected_balance_change, ...sent }) {
-    const changes = Object.fromEntries(Object.entries(sent).filter(([name]) => !OF_THE_OFFICE.includes(name)))
+    const isCounted = OPENING.some(name => readNumber(register[name]) !== null)
+    const kept = isCounted ? [...OF_THE_OFFICE, ...OPENING] : OF_THE_OFFICE
+    const changes = Object.fromEntries(Object.entries(sent).filter(([name]) => !kept.includes(name)))
     const merged = mergeCash(register, changes)
     // A device that was away may close what was closed and recalled meanwhile.
     const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)
