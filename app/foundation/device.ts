@@ -3,17 +3,29 @@ import { operatingSystemOf } from '../../common/text/operatingSystem'
 import { getGeneralSettings } from './generalSettings'
 import { readSetting } from './settingsStore'
 
-// One identity for the device: these two keys are shared by all slots.
+// One identity for the device: these keys are shared by all slots.
 const ID_KEY = 'tavro_pos_device_id'
+const TILL_KEY = 'tavro_pos_till_key'
 const NAME_KEY = 'tavro_pos_device_name'
 
 /** Fails when the browser refuses to store a new id: a device whose id changes with every page cannot hold a register. */
-export function getOrCreatePosDeviceId(): string {
-  const stored = readSetting(ID_KEY)
+export const getOrCreatePosDeviceId = () => getOrCreate(ID_KEY)
+
+function getOrCreate(key: string): string {
+  const stored = readSetting(key)
   if (stored?.trim()) return stored
   const id = newLocalId()
-  localStorage.setItem(ID_KEY, id)
+  localStorage.setItem(key, id)
   return id
+}
+
+/** For the server alone: the device's id stands in records that all staff read, and proves nothing to a display. */
+export function findTillKey(): string | undefined {
+  try {
+    return getOrCreate(TILL_KEY)
+  } catch {
+    return undefined
+  }
 }
 
 /** For messages that only mention the device: left out where the browser refuses to store an id. */

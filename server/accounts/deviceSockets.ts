@@ -53,6 +53,8 @@ export class DeviceSocket {
   place: Scope
   /** Null until the device has told it, see `identify`. */
   deviceId: string | null
+  /** What proves to displays that it is this device. */
+  tillKey: string | undefined
   /** Looks whether its person may still be here. */
   recheck = () => {}
 

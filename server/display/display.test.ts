@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { DISPLAY_PATH, type DisplayMedia } from '../../common/display/media'
 import { openSession } from '../accounts/sessions'
-import { callerOf, newShop } from '../accounts/testing'
+import { type Caller, callerOf, hire, newShop } from '../accounts/testing'
 import { type TestServer, testServer, unique } from '../testing'
 import { connect } from '../testingSockets'
 
@@ -161,6 +161,49 @@ test('carts reach the display of their own till in order, through another server
   expect(await beside.next('settings')).toMatchObject({ prefs: { gap: 64 } })
   expect(beside.waiting).toEqual([])
   await (await connect(address, `${DISPLAY_PATH}/ws`, till.token)).next('error')
+})
+
+test('whoever names another till sees none of its carts, and its display stays when the next one signs in', async () => {
+  const server = await testServer()
+  const address = await server.listen()
+  const { owner, businessId, branchId } = await newShop(server)
+  const [cashier, thief] = [
+    await hire(server, businessId, branchId, 'cashier'),
+    await hire(server, businessId, branchId, 'cashier'),
+  ]
+  const [device, key] = [unique('till'), crypto.randomUUID()]
+  const open = async (token: string) => {
+    const display = await connect(address, `${DISPLAY_PATH}/ws`, token)
+    await display.next('settings')
+    return display
+  }
+  const pair = async (by: Caller, till_key?: string) =>
+    `${(await by.call('POST', `${DISPLAY_PATH}/token`, { till_key })).body.token}.${unique('display')}`
+  const standAt = async (by: Caller, till_key?: string) => {
+    const socket = await connect(address, '/api/v1/sync/ws', by.token)
+    socket.send({ type: 'heartbeat', client_device_id: device, till_key })
+    await socket.next('heartbeat_ack')
+    return (name: string) => socket.send({ type: 'customer_display_cart', cart: { items: [{ name }] } })
+  }
+  await standAt(owner)
+  const older = await pair(owner)
+  await (await open(older)).close()
+  await server.database.query('update display_tokens set awaits_key = true where business_id = $1', [
+    businessId,
+  ])
+  const show = await standAt(owner, key)
+  const display = await open(await pair(owner, key))
+  const showAsThief = await standAt(thief, crypto.randomUUID())
+  const spies = [await open(await pair(thief)), await open(await pair(thief, crypto.randomUUID()))]
+
+  showAsThief('Call 0700000000')
+  show('Soap')
+  expect(await display.next('cart')).toMatchObject({ items: [{ name: 'Soap' }] })
+  const showNext = await standAt(cashier, key)
+  showNext('Tea')
+  expect(await display.next('cart')).toMatchObject({ items: [{ name: 'Tea' }] })
+  for (const spy of spies) expect(spy.waiting).toEqual([])
+  expect(await (await open(older)).next('cart')).toMatchObject({ items: [{ name: 'Tea' }] })
 })
 
 test('a display goes on after a crash of the database, which forgets the carts and their numbers', async () => {

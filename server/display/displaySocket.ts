@@ -10,7 +10,7 @@ import { isDeviceAway } from '../presence/visits'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
 import { readSettings } from './settings'
 import { announcePresence } from './tills'
-import { displayTokenOf, NOT_PAIRED, type Till, tillOfToken } from './tokens'
+import { deviceOfTill, displayTokenOf, NOT_PAIRED, type Till, tillOfToken } from './tokens'
 
 const PING_EVERY_MS = 20_000
 /** A display comes back three seconds after every close, for ever. */
@@ -58,7 +58,8 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     for (const hear of listeners) hear(notice)
   })
 
-  function serve(socket: WebSocket, till: Till, token: string): void {
+  function serve(socket: WebSocket, paired: Till, token: string): void {
+    let till = paired
     const id = randomUUID()
     const send = (message: object) => socket.send(JSON.stringify(message))
     let lastCartId: number | undefined
@@ -91,7 +92,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       database.query(
         `with gone as (delete from display_sockets where business_id = $2 and id <> $1 and seen_at < now() - interval '1 hour')
          insert into display_sockets (id, business_id, device_id) values ($1, $2, $3)
-         on conflict (id) do update set seen_at = now()`,
+         on conflict (id) do update set device_id = excluded.device_id, seen_at = now()`,
         [id, till.businessId, till.deviceId],
       )
 
@@ -108,11 +109,17 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       // The browser answers the first by itself; only the second reaches its page.
       socket.ping()
       next(async () => {
-        if (!(await tillOfToken(database, token))) return socket.close(1008, NOT_PAIRED)
+        const known = await tillOfToken(database, token)
+        if (!known) return socket.close(1008, NOT_PAIRED)
+        // Its till may have told its key meanwhile.
+        till = known
         await markPresent()
         // A notice is lost while the database restarts.
         await sendCarts()
-        send({ type: 'ping', is_till_away: await isDeviceAway(database, till.businessId, till.deviceId) })
+        send({
+          type: 'ping',
+          is_till_away: await isDeviceAway(database, till.businessId, deviceOfTill(till)),
+        })
       })
     }, PING_EVERY_MS)
 

@@ -1,19 +1,20 @@
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import { fieldsOf } from '../../common/display/cart'
 import type { DeviceSocket } from '../accounts/deviceSockets'
 import { type Database, prepared, type Queries } from '../database/database'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
-import type { Till } from './tokens'
+import { type Till, tillOfSocket } from './tokens'
 
 const PRESENCE_CHANNEL = 'display_presence'
 
 /** The sender is known by its socket, never by what it says. A till without a display leaves nothing here. */
 export async function relayCart(queries: Queries, socket: DeviceSocket, sent: unknown): Promise<void> {
-  const { deviceId, place } = socket
-  if (place.businessId === null || !deviceId) return
+  const till = tillOfSocket(socket)
+  if (!till) return
   const cart = fieldsOf(sent)
   const message = JSON.stringify({ ...cart, type: 'cart', delivery_id: randomUUID() })
-  const notice: DisplayNotice = { type: 'cart', businessId: place.businessId, deviceId }
+  const notice: DisplayNotice = { type: 'cart', ...till }
   await queries.query(
     prepared(`with old as (
        delete from display_carts where business_id = $1 and device_id = $2 and sent_at < now() - interval '1 minute'
@@ -21,7 +22,14 @@ export async function relayCart(queries: Queries, socket: DeviceSocket, sent: un
        insert into display_carts (business_id, device_id, is_paid, message) select $1, $2, $3, $4
         where exists (select from display_tokens where business_id = $1 and device_id = $2) returning id
      ) select set_config('synchronous_commit', 'off', true), pg_notify($5, $6) from new`),
-    [place.businessId, deviceId, cart.completed === true, message, DISPLAY_CHANNEL, JSON.stringify(notice)],
+    [
+      till.businessId,
+      till.deviceId,
+      cart.completed === true,
+      message,
+      DISPLAY_CHANNEL,
+      JSON.stringify(notice),
+    ],
   )
 }
 
@@ -38,10 +46,11 @@ export async function tellTillsOfDisplays(database: Database, sockets: () => Ite
   const told = new WeakMap<DeviceSocket, boolean>()
 
   async function tell(socket: DeviceSocket): Promise<void> {
+    const till = tillOfSocket(socket)
     const found = await database.query(
       `select from display_sockets
         where business_id = $1 and device_id = $2 and seen_at > now() - interval '1 minute' limit 1`,
-      [socket.place.businessId, socket.deviceId],
+      [till?.businessId, till?.deviceId],
     )
     const isConnected = found.length > 0
     if (told.get(socket) === isConnected) return
@@ -52,9 +61,9 @@ export async function tellTillsOfDisplays(database: Database, sockets: () => Ite
   // In turn, or an older answer could be told last.
   let last = Promise.resolve()
   await database.listen(PRESENCE_CHANNEL, payload => {
-    const { businessId, deviceId }: Till = JSON.parse(payload)
+    const till: Till = JSON.parse(payload)
     for (const socket of sockets())
-      if (socket.place.businessId === businessId && socket.deviceId === deviceId)
+      if (isDeepStrictEqual(tillOfSocket(socket), till))
         last = last.then(() => tell(socket)).catch(error => console.error('Display presence', error))
   })
   return tell

@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { z } from 'zod'
+import type { DeviceSocket } from '../accounts/deviceSockets'
 import { requireSession } from '../accounts/gate'
 import { digestOf } from '../accounts/sessions'
 import type { Queries } from '../database/database'
@@ -8,7 +9,25 @@ import { Refusal } from '../http/refusal'
 /** Not a person: one account often works at two tills, whose carts must not mix. */
 export interface Till {
   businessId: number
+  /** See `tillIdOf`. */
   deviceId: string
+}
+
+/**
+ * The ids of devices stand in records and lists that all staff read. A key that the device tells nobody else goes with
+ * it, so that whoever names another till gets none of its carts. It stays when the next person signs in.
+ */
+const tillIdOf = (deviceId: string, key: string | undefined) =>
+  key ? `${deviceId} ${digestOf(key).toString('base64url')}` : deviceId
+
+export const deviceOfTill = ({ deviceId }: Till) => deviceId.replace(/ [\w-]{43}$/, '')
+
+export const tillKey = z.string().min(16).max(200).optional().catch(undefined)
+const withTillKey = z.object({ till_key: tillKey }).catch({})
+
+export function tillOfSocket({ place, deviceId, tillKey }: DeviceSocket): Till | null {
+  if (place.businessId === null || !deviceId) return null
+  return { businessId: place.businessId, deviceId: tillIdOf(deviceId, tillKey) }
 }
 
 export const NOT_PAIRED = 'This display is not connected to a POS. Please connect it again.'
@@ -28,7 +47,15 @@ export function askingTill(request: FastifyRequest): Till {
   const { deviceId } = requireSession(request)
   if (!deviceId)
     throw new Refusal(409, 'This device has not told its name yet. Please try again in a moment.')
-  return { businessId, deviceId }
+  return { businessId, deviceId: tillIdOf(deviceId, withTillKey.parse(request.body).till_key) }
+}
+
+export async function keepOlderDisplays(queries: Queries, till: Till): Promise<void> {
+  await queries.query(
+    `update display_tokens set device_id = $3, awaits_key = false
+      where business_id = $1 and device_id = $2 and awaits_key`,
+    [till.businessId, deviceOfTill(till), till.deviceId],
+  )
 }
 
 export async function bindToken(queries: Queries, digest: Buffer, till: Till): Promise<void> {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { redact } from '../../common/text/redact'
 import type { Queries } from '../database/database'
+import { tillKey } from '../display/tokens'
 
 /** Half a report is better than none: what cannot be read is left out. */
 const count = z.number().int().nonnegative().max(1_000_000)
@@ -9,6 +10,7 @@ const id = z.number().int().positive()
 
 export const heartbeatMessage = z.object({
   client_device_id: z.string().trim().min(1).max(200).optional().catch(undefined),
+  till_key: tillKey,
   business_id: id.optional().catch(undefined),
   branch_id: id.optional().catch(undefined),
   outbox_pending: count.optional().catch(undefined),

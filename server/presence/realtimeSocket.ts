@@ -8,6 +8,7 @@ import {
 } from '../accounts/deviceSockets'
 import type { Database } from '../database/database'
 import { relayCart, tellTillsOfDisplays } from '../display/tills'
+import { keepOlderDisplays, tillOfSocket } from '../display/tokens'
 import { addressOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { type ChangeFollowers, changeFollowers } from '../sync/pull/followChanges'
@@ -45,13 +46,19 @@ function converse(
   /** Every message that devices send, by its type. */
   const answers: Record<string, (message: Message) => Promise<void>> = {
     async heartbeat(message) {
-      const { client_device_id, business_id, branch_id, ...outbox } = heartbeatMessage.parse(message)
+      const { client_device_id, till_key, business_id, branch_id, ...outbox } =
+        heartbeatMessage.parse(message)
       const deviceId = client_device_id ?? socket.deviceId
       const hasMoved =
         business_id !== undefined &&
         (await follow(database, socket, { businessId: business_id, branchId: branch_id ?? null }))
       const mustAsk = deviceId && (hasMoved || deviceId !== socket.deviceId)
       if (mustAsk && !(await socket.identify(deviceId))) return
+      if (till_key && (hasMoved || till_key !== socket.tillKey)) {
+        socket.tillKey = till_key
+        const till = tillOfSocket(socket)
+        if (till) await keepOlderDisplays(database, till)
+      }
       await continueVisit(database, visitId, socket)
       await storeReport(database, visitId, report)
       await storeOutbox(database, socket, visitId, outbox)

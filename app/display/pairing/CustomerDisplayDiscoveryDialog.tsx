@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { DISPLAY_PATH } from '../../../common/display/media'
 import { callServer } from '../../foundation/api'
+import { findTillKey } from '../../foundation/device'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { device, screen } from '../../ui/controls/icons'
@@ -38,7 +39,10 @@ const MODES = {
     icon: device,
     list: 'waiting-displays',
     describe: ({ device_name }: Partner) => ({ title: device_name || 'Display', note: 'Waiting display' }),
-    connect: ({ pairing_id }: Partner) => ({ path: 'connect', body: { pairing_id } }),
+    connect: ({ pairing_id }: Partner) => ({
+      path: 'connect',
+      body: { pairing_id, till_key: findTillKey() },
+    }),
   },
 }
 

@@ -1,5 +1,5 @@
 import { authService } from '../../auth/authService'
-import { findPosDeviceId } from '../../foundation/device'
+import { findPosDeviceId, findTillKey } from '../../foundation/device'
 import { getOutboxCounts } from '../../storage/outbox/outbox'
 import { getOutboxHeartbeatPreview } from '../../storage/outbox/outboxPreview'
 
@@ -16,6 +16,7 @@ export async function readHeartbeat(): Promise<{ type: 'heartbeat'; [field: stri
     type: 'heartbeat',
     timestamp: new Date().toISOString(),
     client_device_id: findPosDeviceId(),
+    till_key: findTillKey(),
     outbox_pending: pending,
     outbox_error: error,
     outbox_preview,
