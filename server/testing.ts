@@ -31,7 +31,7 @@ export async function testServer(
   const texts: TestServer['texts'] = []
   const ground: Ground = {
     config: { ...readConfig({ SECRETS_KEY: 'of the tests' }), ...settings },
-    database: connectDatabase({ ...inject('testDatabase'), max: 5 }),
+    database: connectDatabase({ ...inject('testDatabase'), max: 5, application_name: unique('test') }),
     applicationDir,
     fetchPublic,
     resolveTxt,

@@ -202,7 +202,7 @@ async function listAccess(queries: Queries, branch: Branch) {
   const people = await queries.query<Person & { home_business_name: string | null }>(
     `select people.*, home.data->>'business_name' as home_business_name
        from people left join businesses home on home.business_id = home_business_id and home.id = home_business_id
-      where people.id = any($1) and people.is_active`,
+      where people.id = any($1) and people.is_active order by people.id`,
     [members.map(member => member.user_id)],
   )
   return people.map(person => {

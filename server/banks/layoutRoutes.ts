@@ -103,8 +103,8 @@ export async function chequeLayoutRoutes(app: FastifyInstance, { database }: Gro
 async function forgetPicture(queries: Queries, url: string): Promise<void> {
   await queries.query(
     `delete from pictures where business_id = $1 and folder = $2 and name = $3
-        and not exists (select from platform_banks where cheque_image_url = $4)
-        and not exists (select from own_cheque_layouts where cheque_image_url = $4)`,
+        and not exists (select 1 from platform_banks where cheque_image_url = $4)
+        and not exists (select 1 from own_cheque_layouts where cheque_image_url = $4)`,
     [NO_BUSINESS, PICTURE_FOLDERS.bank, url.split('/').pop(), url],
   )
 }

@@ -158,12 +158,15 @@ class Listener {
   }
 }
 
-/** True for the database's "this value is taken", also for one named unique index only. */
+/**
+ * True for the database's "this value is taken", also for one named unique index only. A cluster numbers the parts of an
+ * index: `shoppers_phone_102266`.
+ */
 export function isTaken(error: unknown, uniqueIndex?: string): boolean {
   return (
     error instanceof pg.DatabaseError &&
     error.code === '23505' &&
-    (!uniqueIndex || error.constraint === uniqueIndex)
+    (!uniqueIndex || error.constraint?.replace(/_\d+$/, '') === uniqueIndex)
   )
 }
 

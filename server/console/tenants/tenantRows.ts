@@ -82,27 +82,41 @@ export async function findTenantTables(queries: Queries, isBranch: boolean): Pro
     return [...ownConditions(table, isBranch), ...linked].map(condition => `(${condition})`).join(' or ')
   }
   return new Map(
-    tables.map(({ name }) => [name, conditionOf(name, [])] as const).filter(([, condition]) => condition),
+    inOrderOfDeletion(tables)
+      .map(({ name }) => [name, conditionOf(name, [])] as const)
+      .filter(([, condition]) => condition),
   )
 }
 
-/** In one statement: every condition sees the same rows, and foreign keys are tested when all have gone. */
+/** First the rows that refer to others, by a foreign key or in their condition: the others are still there then. */
+function inOrderOfDeletion(tables: Table[]): Table[] {
+  const ordered = new Set<Table>()
+  const add = (table: Table) => {
+    for (const other of tables)
+      if (!ordered.has(other) && other.links.some(link => link.table === table.name)) add(other)
+    ordered.add(table)
+  }
+  for (const table of tables) if (!(table.name in KINDS)) add(table)
+  for (const table of tables) add(table)
+  return [...ordered]
+}
+
 async function visitRows(
   queries: Queries,
   tenant: Tenant,
   visit: (rows: string) => string,
 ): Promise<RowCounts> {
-  const tables = [...(await findTenantTables(queries, tenant.branchId !== null))]
-  const visits = tables.map(
-    ([name, condition], place) =>
-      `rows_${place} as (${visit(`from ${pg.escapeIdentifier(name)} where ${condition}`)})`,
-  )
-  const [answer] = await queries.query<{ counts: number[] }>(
-    `with given as (select $1::bigint, $2::bigint, $3::bigint[], $4::bigint), ${visits.join(', ')}
-     select array[${tables.map((_, place) => `(select count(*) from rows_${place})`)}] as counts`,
-    [tenant.businessId, tenant.branchId, tenant.personIds, tenant.afterChangeNo ?? -1],
-  )
-  return Object.fromEntries(tables.map(([name], place) => [name, answer?.counts[place] ?? 0]))
+  const counts: RowCounts = {}
+  for (const [name, condition] of await findTenantTables(queries, tenant.branchId !== null)) {
+    const [answer] = await queries.query<{ count: number }>(
+      `with given as (select $1::bigint, $2::bigint, $3::bigint[], $4::bigint),
+            visited as (${visit(`from ${pg.escapeIdentifier(name)} where ${condition}`)})
+       select count(*) from visited`,
+      [tenant.businessId, tenant.branchId, tenant.personIds, tenant.afterChangeNo ?? -1],
+    )
+    counts[name] = answer?.count ?? 0
+  }
+  return counts
 }
 
 export const countTenantRows = (queries: Queries, tenant: Tenant) =>

@@ -75,11 +75,12 @@ test('a bill finds its new customer, also when both arrive at the same moment', 
   const { push, stored, place, server, businessId } = await pushingShop()
   let customer: Promise<unknown> | undefined
   await writeRecords(server.database, businessId, async records => {
-    const [own] = await records.query('select pg_backend_pid() as pid')
     const data = { customer_name: 'Asha' }
     customer = push([{ entity: 'customer', action: 'create', local_id: 'asha', data }])
-    const waiting = 'select from pg_stat_activity where $1 = any(pg_blocking_pids(pid))'
-    await expect.poll(() => server.database.query(waiting, [own?.pid])).not.toEqual([])
+    // This very server's: nothing but the lock of the business keeps it at this statement.
+    const waiting = `select from pg_stat_activity where application_name = current_setting('application_name')
+                        and state = 'active' and query like '% from change_counters % for update'`
+    await expect.poll(() => server.database.query(waiting)).not.toEqual([])
     const bills = await records.createAll([{ kind: 'sales', ...place, customer_local_id: 'asha' }])
     await awaitReferences(
       records,
