@@ -159,14 +159,14 @@ class Listener {
 }
 
 /**
- * True for the database's "this value is taken", also for one named unique index only. A cluster numbers the parts of an
- * index: `shoppers_phone_102266`.
+ * True for the database's "this value is taken", also for one named unique index only. Of a cluster's machines only the
+ * message names it.
  */
 export function isTaken(error: unknown, uniqueIndex?: string): boolean {
   return (
     error instanceof pg.DatabaseError &&
     error.code === '23505' &&
-    (!uniqueIndex || error.constraint?.replace(/_\d+$/, '') === uniqueIndex)
+    (!uniqueIndex || (error.constraint ?? error.message).includes(uniqueIndex))
   )
 }
 
