@@ -74,11 +74,14 @@ export function digestOf(token: string): Buffer {
   return createHash('sha256').update(token).digest()
 }
 
-interface SessionRow extends Person {
+interface SessionRow extends Person, PlaceRow {
   session_id: number
   business_id: number | null
   branch_id: number | null
   device_id: string | null
+}
+
+interface PlaceRow {
   role: Role | null
   home_branch_id: number | null
   permissions: Membership['permissions'] | null
@@ -87,22 +90,28 @@ interface SessionRow extends Person {
 }
 
 async function readSession(queries: Queries, token: string): Promise<SessionRow | undefined> {
-  const [row] = await queries.query<SessionRow>(
+  const [row] = await queries.query<Omit<SessionRow, keyof PlaceRow>>(
     prepared(`select people.id, username, email, full_name, phone, is_active, home_business_id, google_uid,
-            session.id as session_id, session.business_id, session.branch_id, session.device_id,
-            member.data->>'role' as role, member.branch_id as home_branch_id, member.data->'permissions' as permissions,
-            branch.data->>'branch_name' as branch_name, branch.data->>'branch_code' as branch_code
-       from sessions session
-       join people on people.id = session.person_id and people.is_active
-       left join business_users member
-         on (member.data->>'user_id')::bigint = people.id and member.business_id = session.business_id
-        and member.deleted_at is null and (member.data->>'is_active')::boolean
-       left join branches branch
-         on branch.business_id = session.business_id and branch.id = session.branch_id and branch.deleted_at is null
+            session.id as session_id, session.business_id, session.branch_id, session.device_id
+       from sessions session join people on people.id = session.person_id and people.is_active
       where session.token_digest = $1 and session.ended_at is null and session.expires_at > now()`),
     [digestOf(token)],
   )
-  return row
+  if (!row) return undefined
+  // Joined with the session, it would not name its business, and a cluster would ask every machine at every request.
+  const [place] = await queries.query<PlaceRow>(
+    prepared(`select member.data->>'role' as role, member.branch_id as home_branch_id,
+            member.data->'permissions' as permissions,
+            branch.data->>'branch_name' as branch_name, branch.data->>'branch_code' as branch_code
+       from (select 1) asked
+       left join business_users member
+         on member.business_id = $1 and (member.data->>'user_id')::bigint = $2
+        and member.deleted_at is null and (member.data->>'is_active')::boolean
+       left join branches branch
+         on branch.business_id = $1 and branch.id = $3 and branch.deleted_at is null`),
+    [row.business_id, row.id, row.branch_id],
+  )
+  return place && { ...row, ...place }
 }
 
 /**

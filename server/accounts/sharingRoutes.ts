@@ -199,11 +199,13 @@ function toggled(member: Membership, branch: Branch): number[] {
 
 async function listAccess(queries: Queries, branch: Branch) {
   const members = await listMembers(queries, branch.business_id)
-  const people = await queries.query<Person & { home_business_name: string | null }>(
-    `select people.*, home.data->>'business_name' as home_business_name
-       from people left join businesses home on home.business_id = home_business_id and home.id = home_business_id
-      where people.id = any($1) and people.is_active order by people.id`,
+  const people = await queries.query<Person>(
+    'select * from people where id = any($1) and is_active order by id',
     [members.map(member => member.user_id)],
+  )
+  const homes = await queries.query<{ id: number; name: string | null }>(
+    `select id, data->>'business_name' as name from businesses where business_id = any($1)`,
+    [people.map(person => person.home_business_id)],
   )
   return people.map(person => {
     const member = members.find(({ user_id }) => user_id === person.id) as Membership // listed just above
@@ -218,7 +220,9 @@ async function listAccess(queries: Queries, branch: Branch) {
       can_toggle: canToggle(member, branch),
       access_mode: accessMode(member, branch),
       is_external: isExternal,
-      other_business_name: isExternal ? person.home_business_name : null,
+      other_business_name: isExternal
+        ? (homes.find(home => home.id === person.home_business_id)?.name ?? null)
+        : null,
     }
   })
 }

@@ -63,10 +63,12 @@ export async function spreadTables(tx: Queries): Promise<void> {
   const spread = await tx.query<{ name: string }>(
     'select logicalrelid::regclass::text as name from pg_dist_partition',
   )
-  for (const table of SPREAD_TABLES)
-    if (!spread.some(({ name }) => name === table))
-      await tx.query(`select create_distributed_table($1, 'business_id', colocate_with => $2)`, [
-        table,
-        table === 'change_counters' ? 'none' : 'change_counters',
-      ])
+  const left = SPREAD_TABLES.filter(table => !spread.some(({ name }) => name === table))
+  for (const table of left)
+    await tx.query(`select create_distributed_table($1, 'business_id', colocate_with => $2)`, [
+      table,
+      table === 'change_counters' ? 'none' : 'change_counters',
+    ])
+  // Of a database that was in use before, the rows also lie where they were.
+  for (const table of left) await tx.query('select truncate_local_data_after_distributing_table($1)', [table])
 }

@@ -4,7 +4,7 @@ import {
   type NotificationCategory,
   type NotificationPreferences,
 } from '../../common/notifications/preferences'
-import { prepared, type Queries } from '../database/database'
+import { oneOf, prepared, type Queries } from '../database/database'
 import { fetchPublic } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { keepForApp } from './appAlerts'
@@ -36,22 +36,30 @@ export const LIVE_SUBSCRIPTIONS = `push_subscriptions subscription
   join people on people.id = subscription.person_id and people.is_active
   join sessions on sessions.id = subscription.session_id and ended_at is null and expires_at > now()`
 
-/** Joins them with the businesses that their person owns or administers, which opens every branch to him. */
+/** Of owners and administrators, to whom every branch is open. */
+const IS_MANAGER = `member.deleted_at is null and (member.data->>'is_active')::boolean
+  and member.data->>'role' in ('owner', 'admin')`
+
+/** Joins the subscriptions with the businesses that their person owns or administers. */
 export const OF_MANAGERS = `join business_users member
-  on (member.data->>'user_id')::bigint = subscription.person_id and member.deleted_at is null
- and (member.data->>'is_active')::boolean and member.data->>'role' in ('owner', 'admin')`
+  on (member.data->>'user_id')::bigint = subscription.person_id and ${IS_MANAGER}`
 
 /** Without the device that did it, where one is named by its session. */
-export function listRecipients(
+export async function listRecipients(
   queries: Queries,
   businessId: number,
   sessionId: number | null = null,
 ): Promise<Recipient[]> {
+  const managers = await queries.query<{ person_id: number }>(
+    prepared(`select (data->>'user_id')::bigint as person_id from business_users member
+      where business_id = $1 and ${IS_MANAGER}`),
+    [businessId],
+  )
   return queries.query<Recipient>(
-    prepared(`select endpoint, p256dh, auth, chosen.preferences from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS}
+    prepared(`select endpoint, p256dh, auth, chosen.preferences from ${LIVE_SUBSCRIPTIONS}
        left join notification_preferences chosen on chosen.person_id = subscription.person_id
-      where member.business_id = $1 and subscription.session_id is distinct from $2`),
-    [businessId, sessionId],
+      where subscription.person_id ${oneOf('$1', 'bigint')} and subscription.session_id is distinct from $2`),
+    [managers.map(manager => manager.person_id), sessionId],
   )
 }
 

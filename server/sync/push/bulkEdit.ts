@@ -73,7 +73,7 @@ export async function editProducts(
     }
     const answer = answerOf(outcomes)
     await records.query(
-      `with forgotten as (delete from bulk_edits where done_at < now() - interval '30 days')
+      `with forgotten as (delete from bulk_edits where business_id = $1 and done_at < now() - interval '30 days')
        insert into bulk_edits (business_id, batch_id, answer) values ($1, $2, $3)`,
       [businessId, batchId, JSON.stringify(answer)],
     )
