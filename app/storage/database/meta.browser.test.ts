@@ -81,7 +81,7 @@ test('a snapshot confirms what it did not write again', async () => {
 test('receipts are read again after another window has written some', async () => {
   const stored = product('product:1')
   await saveInitialSnapshotReceipts('products', [stored], new Map([['product:1', stored]]), 7)
-  const key = 'sync_initial_receipt:products:1:2'
+  const key = 'sync_initial_receipt:products:1:2:product:1'
   const entry = await getById('meta', key)
   await deleteByPk('meta', key)
   await getStoreCount('products')

@@ -11,18 +11,21 @@ export type ReceiptDetails = [
   averageCost: unknown,
 ]
 
-/** Which records of one table, business and branch a snapshot confirmed without writing them again. */
+/** Some records of one table, business and branch that a snapshot confirmed without writing them again. */
 export interface SnapshotReceipt {
   epoch: unknown
   entries: [pk: string, details: ReceiptDetails][]
 }
 
+/** All of them. */
 export interface CachedReceipt {
   epoch: unknown
   byPk: Map<string, ReceiptDetails>
 }
 
 const cache = new Map<string, CachedReceipt>()
+/** Of a stored part: table, business and branch, without the record with which the part begins. */
+const RECEIPT_OF_PART = new RegExp(`^${RECEIPT_PREFIX}(?:[^:]*:){2}[^:]*`)
 /** `undefined` until the receipts are loaded; null when the store holds none. */
 let cachedVersion: unknown
 
@@ -30,8 +33,14 @@ export function cachedReceipt(key: string): CachedReceipt | undefined {
   return cache.get(key)
 }
 
-export function cacheReceipts(receipts: Iterable<[string, SnapshotReceipt]>, version: unknown): void {
-  for (const [key, { epoch, entries }] of receipts) cache.set(key, { epoch, byPk: new Map(entries) })
+export function cacheReceipts(parts: Iterable<[string, SnapshotReceipt]>, version: unknown): void {
+  for (const [part, { epoch, entries }] of parts) {
+    const key = RECEIPT_OF_PART.exec(part)?.[0] ?? part
+    const cached = cache.get(key)
+    const byPk = cached && String(cached.epoch) === String(epoch) ? cached.byPk : new Map()
+    for (const [pk, details] of entries) byPk.set(pk, details)
+    cache.set(key, { epoch, byPk })
+  }
   cachedVersion = version
 }
 

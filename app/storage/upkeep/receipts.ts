@@ -1,8 +1,9 @@
 import { newLocalId } from '../../../common/records/ids'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { openOfflineTransaction } from '../database/connection'
-import { allOrNothing, answer } from '../database/requests'
+import { allOrNothing } from '../database/requests'
 import type { TableRow } from '../database/schema'
+import { startingWith } from '../reads/queries'
 import {
   cachedReceipt,
   cacheReceipts,
@@ -18,6 +19,7 @@ import {
  * seen, so that it is not taken for a leftover of an older snapshot.
  */
 
+/** Of a group of records that has a receipt of its own. It is stored in parts, so that a long one never is rewritten. */
 function snapshotReceiptKey(table: string, businessId: unknown, branchId: unknown): string {
   return `${RECEIPT_PREFIX}${table}:${businessId}:${branchId ?? 'all'}`
 }
@@ -49,28 +51,28 @@ export async function saveInitialSnapshotReceipts(
     row.average_cost,
   ]
   const version = `${epoch}:${newLocalId()}`
-  const receipts = new Map<string, SnapshotReceipt>()
+  const parts: [key: string, SnapshotReceipt][] = []
   const transaction = await openOfflineTransaction('meta', 'readwrite')
   const write = async () => {
     await loadSnapshotReceipts(transaction)
     const meta = transaction.objectStore('meta')
     for (const [key, group] of groups) {
-      const stored: SnapshotReceipt | undefined = (await answer(meta.get(key)))?.value
-      // A new snapshot starts a new receipt; a row that was written this time leaves it.
-      const entries = new Map(String(stored?.epoch) === String(epoch) ? stored?.entries : [])
-      for (const row of group) {
-        const kept = unchanged.get(row.pk)
-        if (kept) entries.set(row.pk, detailsOf(row, kept))
-        else entries.delete(row.pk)
+      // A new snapshot starts a new receipt.
+      if (String(cachedReceipt(key)?.epoch) !== String(epoch)) {
+        meta.delete(key)
+        meta.delete(startingWith(`${key}:`))
       }
-      const receipt = { epoch, entries: [...entries] }
-      receipts.set(key, receipt)
-      meta.put({ key, value: receipt })
+      const entries = group.flatMap((row): SnapshotReceipt['entries'] => {
+        const kept = unchanged.get(row.pk)
+        return kept ? [[row.pk, detailsOf(row, kept)]] : []
+      })
+      parts.push([`${key}:${group[0]?.pk}`, { epoch, entries }])
     }
+    for (const [key, value] of parts) meta.put({ key, value })
     meta.put({ key: RECEIPT_VERSION_KEY, value: version })
   }
   await allOrNothing(transaction, write, 'Snapshot receipt aborted')
-  cacheReceipts(receipts, version)
+  cacheReceipts(parts, version)
 }
 
 const NOT_COMPARED = ['snapshot_epoch', '_local_updated_at']

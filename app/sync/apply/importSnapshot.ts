@@ -10,6 +10,7 @@ import { type TableRow, UNSENT } from '../../storage/database/schema'
 import { listOutbox } from '../../storage/outbox/outbox'
 import { getByIds, getRowsByPkPrefix } from '../../storage/reads/queries'
 import { isSnapshotRowUnchanged, saveInitialSnapshotReceipts } from '../../storage/upkeep/receipts'
+import { isSwept } from '../stream/sweep'
 import { type IncomingRow, readIncoming } from './readIncoming'
 import { storeIncoming } from './storeIncoming'
 import { envelope } from './storePortion'
@@ -77,12 +78,13 @@ export async function saveSyncRowsBulk(
   epoch: number,
   { isCurrent }: { isCurrent?: () => boolean } = {},
 ): Promise<void> {
-  const incoming = rows.flatMap(data =>
+  const read = await mapInSlices(rows, data =>
     readIncoming(
       { entity: table, entity_id: Number(data.id ?? data.server_id), action: 'update', data },
       'server',
     ),
   )
+  const incoming = read.flat()
   const first = incoming[0]
   if (!first) return
   const known = await readKnown(incoming)
@@ -103,7 +105,7 @@ export async function saveSyncRowsBulk(
   await bulkUpsert(storeOfTable(table), fresh, { initialImport: true, isCurrent })
   await storeIncoming(changed, { road: 'server', epoch, isCurrent })
   if (isCurrent && !isCurrent()) throw new Error('Snapshot scope changed')
-  if (unchanged.size > 0) await saveInitialSnapshotReceipts(table, merged, unchanged, epoch)
+  if (unchanged.size > 0 && isSwept(table)) await saveInitialSnapshotReceipts(table, merged, unchanged, epoch)
   if (table === 'products') repairIncompleteProducts(fresh)
 }
 

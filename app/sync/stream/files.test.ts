@@ -32,9 +32,13 @@ const good = framed([soap, tea, { type: 'initial_snapshot_end' }].map(record => 
 test('the rows of a file arrive as they were sent', async () => {
   serve(new Response(good.text))
   const body = await downloadFrames(good.descriptor, 'token', signal)
-  const portions = []
-  for await (const frames of readFrames(good.descriptor, body)) portions.push(frames)
-  expect(portions).toEqual([[soap, tea]])
+  const framesFrom = async (start?: number) => {
+    const frames = []
+    for await (const frame of readFrames(good.descriptor, body, start)) frames.push(frame)
+    return frames
+  }
+  expect(await framesFrom()).toEqual([soap, tea])
+  expect(await framesFrom(1)).toEqual([tea])
 })
 
 test.each([

@@ -77,41 +77,42 @@ export async function downloadFrames(file: FramedFile, token: string, signal: Ab
   return body
 }
 
-/** What a device can hold in memory beside the till, whatever the size of the business. */
-const FRAMES_AT_ONCE = 10
-
-/** The rows of a file in portions, checked once more: it may have lain on the device for days. */
-export async function* readFrames(file: FramedFile, body: Blob): AsyncGenerator<SnapshotFrame[]> {
+/**
+ * The rows of a file from the frame `start` on, checked once more: it may have lain on the device for days. They come
+ * frame by frame, since no device could hold a whole business in memory beside the till.
+ */
+export async function* readFrames(file: FramedFile, body: Blob, start = 0): AsyncGenerator<SnapshotFrame> {
   const decoder = new TextDecoder()
-  let frames: SnapshotFrame[] = []
-  let left = file.frames
-  for await (const bytes of framesOf(file, body)) {
-    if (left-- > 0) frames.push(JSON.parse(decoder.decode(bytes)))
-    if (frames.length < FRAMES_AT_ONCE && left > 0) continue
-    if (frames.length > 0) yield frames
-    frames = []
+  let left = file.frames - start
+  for await (const bytes of framesOf(file, body, start)) {
+    if (left-- > 0) yield JSON.parse(decoder.decode(bytes))
   }
 }
 
 const LONGEST_HEADER = 200
 const LINE_END = 10
 
-async function* framesOf({ frames, frame_hashes }: FramedFile, body: Blob): AsyncGenerator<ArrayBuffer> {
+async function* framesOf(
+  { frames, frame_hashes }: FramedFile,
+  body: Blob,
+  from = 0,
+): AsyncGenerator<ArrayBuffer> {
   const check = (isSound: boolean) => {
     if (!isSound) throw new UnusableFileError('A download is damaged')
   }
   check(frame_hashes.length === frames + 1)
   let position = 0
-  for (const hash of frame_hashes) {
+  for (const [index, hash] of frame_hashes.entries()) {
     const start = new Uint8Array(await body.slice(position, position + LONGEST_HEADER).arrayBuffer())
     const headerLength = start.indexOf(LINE_END)
     check(headerLength > 0)
     const { bytes } = JSON.parse(new TextDecoder().decode(start.subarray(0, headerLength)))
-    position += headerLength + 1
-    const frame = await body.slice(position, position + bytes).arrayBuffer()
+    const begin = position + headerLength + 1
+    position = begin + bytes + 1
+    if (index < from) continue
+    const frame = await body.slice(begin, begin + bytes).arrayBuffer()
     check((await digest(frame)) === hash)
     yield frame
-    position += bytes + 1
   }
   check(position === body.size)
 }

@@ -82,7 +82,10 @@ export class FirstDownload {
   async mark(): Promise<SnapshotWatermark | null> {
     const { user } = this.owner
     const { snapWm } = await readV3State(user)
-    if (snapWm) return snapWm
+    if (snapWm) {
+      const { frames, ...mark } = snapWm
+      return mark
+    }
     const [first] = await this.readLoaded()
     return first ? { ...first.stage.snap_wm, stage: 0 } : null
   }
@@ -170,28 +173,38 @@ export class FirstDownload {
     const wanted = { epoch: this.epoch, stage: this.next }
     const isOnItsWay = this.loading.has(this.next)
     const loaded = (await this.readLoaded()).find(({ stage }) => isSameStage(stage, wanted))
-    if (loaded) await this.storeStage(loaded)
+    const isBegun = snapWm?.epoch === this.epoch && snapWm.stage === this.next - 1
+    if (loaded) await this.storeStage(loaded, (isBegun && snapWm.frames) || 0)
     else if (this.answers.has(this.next) && !isOnItsWay)
       throw new Error('Another window has begun the first download anew')
     return loaded !== undefined
   }
 
-  private async storeStage({ stage, body }: LoadedStage): Promise<void> {
+  /** Goes on behind the frames that are stored already. */
+  private async storeStage({ stage, body }: LoadedStage, storedFrames: number): Promise<void> {
     const { user } = this.owner
-    const { epoch, total_rows, tables_done, snap_wm } = stage
+    const { epoch, frames, total_rows, tables_done, snap_wm } = stage
+    const check = () => {
+      if (epoch !== this.epoch) throw new Error('The server has begun a new download')
+    }
     if (stage.stage === 1) {
       // Counting is quick; looking for leftovers of an earlier download reads every row.
-      this.hasOldRows = (await getStoreCount('products')) + (await getStoreCount('tables')) > 0
-      showProgress('initial', 0, total_rows)
+      if (storedFrames === 0)
+        this.hasOldRows = (await getStoreCount('products')) + (await getStoreCount('tables')) > 0
+      this.rowsStored = Math.round((total_rows * storedFrames) / (frames || 1))
+      showProgress('initial', this.rowsStored, total_rows)
     }
     try {
-      for await (const frames of readFrames(stage, body))
-        await this.import(frames, epoch, total_rows, 'http_brotli')
+      for await (const frame of readFrames(stage, body, storedFrames)) {
+        await this.import([frame], epoch, total_rows, 'http_brotli')
+        check()
+        await writeSnapWm(user, { ...snap_wm, stage: stage.stage - 1, frames: ++storedFrames })
+      }
     } catch (error) {
       if (error instanceof UnusableFileError) await this.forget(stage)
       throw error
     }
-    if (epoch !== this.epoch) throw new Error('The server has begun a new download')
+    check()
     emitAppEvent('serverDataArrived', {
       entity: 'initial_snapshot',
       action: 'sync',

@@ -19,6 +19,8 @@ export interface SnapshotWatermark {
   epoch?: number
   staged?: boolean
   stage?: number
+  /** How many of the next stage's frames are stored. Only this device counts them. */
+  frames?: number
   changes_wm0?: string
   [field: string]: unknown
 }

@@ -20,7 +20,15 @@ interface Snapshot {
 }
 
 /** Deleted bills arrive as changes. One that a download lacks was lost by the server, and this may be its last copy. */
-const NEVER_SWEPT = ['sales', 'sale_items', 'sale_payments']
+const NEVER_SWEPT = [
+  'sales',
+  'sale_items',
+  'sale_payments',
+  // Old ones are not part of a snapshot.
+  'stock_movements',
+]
+export const isSwept = (table: string) => !NEVER_SWEPT.includes(table)
+
 const sparedKey = (user: StreamUser) => `${v3Keys(user).epoch}:spared`
 
 /** The server was put back to a backup: what its next download lacks is no leftover, but waits to be recovered. */
@@ -37,9 +45,7 @@ export async function sweepStaleEpoch(
   user: StreamUser,
 ): Promise<void> {
   if (await isSweepSpared(user)) return void (await setMeta(sparedKey(user), false))
-  for (const table of tables) {
-    // Old movements are not part of a snapshot.
-    if (table === 'stock_movements' || NEVER_SWEPT.includes(table)) continue
+  for (const table of tables.filter(isSwept)) {
     try {
       await sweepTable(table, snapshot, user)
     } catch (error) {
