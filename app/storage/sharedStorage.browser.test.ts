@@ -74,8 +74,7 @@ test('a first download is written by the worker, and told without its keys', asy
   await bulkUpsert('tables', customers(12_000), { initialImport: true })
   expect(transactions).not.toHaveBeenCalled()
   expect(await getStoreCount('tables')).toBe(12_000)
-  expect(announced.slice(0, 2)).toEqual([{ customers: 'all' }, { customers: 'all' }])
-  expect(announced).toHaveLength(3)
+  expect(announced).toEqual([{ customers: 'all' }])
 })
 
 test('a failed import stops the worker, and the next one starts another', async () => {

@@ -8,6 +8,7 @@ import { traced } from './slowReads'
 export type Query = IDBValidKey | IDBKeyRange
 
 const DELETES_PER_TRANSACTION = 200
+const FEW_KEYS = 200
 const END_OF_TEXT = '\uffff'
 
 /** A store to read from: make the first request at once. */
@@ -30,8 +31,8 @@ export async function getById<T = TableRow>(store: StoreName, key: IDBValidKey):
 }
 
 /**
- * The records that exist, by key. `bulkRead` reads one range instead of more than 200 single keys where that is most
- * of the kind: for imports.
+ * The records that exist, by key. `bulkRead` reads one range in place of single keys where most of it is asked for, or
+ * nothing is there: for imports, whose keys follow each other.
  */
 export async function getByIds<T = TableRow>(
   store: StoreName,
@@ -43,37 +44,24 @@ export async function getByIds<T = TableRow>(
   if (!wanted.length) return found
   const source: BatchStore = await read(store)
   if (source.getMany) return answer(source.getMany<T>(wanted), 'Batch record read aborted')
-  const texts = wanted.filter(key => typeof key === 'string')
-  const isText = texts.length === wanted.length
 
-  const prefix = isText ? commonPrefix(texts) : null
-  const range = prefix ? startingWith(prefix) : undefined
-  // Counting walks the whole kind, which takes far longer than reading a few of its records.
-  const count = wanted.length > 200 ? await answer(source.count(range)) : Number.POSITIVE_INFINITY
-  if (count === 0) return found
-
-  if (bulkRead && isText && wanted.length > count / 4) {
-    const ordered = texts.sort()
-    const all = range ?? IDBKeyRange.bound(ordered[0], ordered.at(-1))
-    const isWanted = new Set<IDBValidKey>(wanted)
-    for (const record of await answer(source.getAll(all))) {
-      const key = record[source.keyPath as string]
-      if (isWanted.has(key)) found.set(key, record)
+  if (bulkRead && wanted.length > FEW_KEYS) {
+    const ordered = wanted.toSorted((a, b) => indexedDB.cmp(a, b))
+    const range = IDBKeyRange.bound(ordered[0], ordered.at(-1))
+    if ((await answer(source.count(range))) < wanted.length * 4) {
+      const isWanted = new Set(wanted)
+      for (const record of await answer(source.getAll(range))) {
+        const key = record[source.keyPath as string]
+        if (isWanted.has(key)) found.set(key, record)
+      }
+      return found
     }
-    return found
   }
   const records = await Promise.all(wanted.map(key => answer(source.get(key))))
   wanted.forEach((key, i) => {
     if (records[i]) found.set(key, records[i])
   })
   return found
-}
-
-/** The kind with its colon ("sales:") when all keys are of one kind. */
-function commonPrefix(keys: string[]): string | null {
-  const first = keys[0] ?? ''
-  const prefix = first.slice(0, first.indexOf(':') + 1)
-  return prefix && keys.every(key => key.startsWith(prefix)) ? prefix : null
 }
 
 export async function getRowsByPkPrefix<T = TableRow>(store: StoreName, prefix: string): Promise<T[]> {

@@ -2,7 +2,10 @@ import { isNativeSqliteStorage } from '../../../foundation/indexedDb'
 import type { WriteMessage, WriteReply } from './importMessages'
 import { isPlainData } from './plainData'
 
-const ROWS_PER_SLICE = 5_000
+/** Whoever else wants the database waits until the slice under way is stored: a sale does so several times. */
+const SLICE_MS = 60
+const FEWEST_ROWS = 20
+const MOST_ROWS = 2_000
 const SLICE_LIMIT_MS = 240_000
 
 interface PendingSlice {
@@ -15,13 +18,15 @@ interface ImportOptions {
   /** False once the import no longer belongs to the signed-in scope. */
   isCurrent?: () => boolean
   preserveNewer?: boolean
-  /** Called for each portion when the worker is done with it, also for one that may have failed. */
+  /** Called once the worker is done, with what it has stored, and what may be stored after a failure. */
   onWritten?: (rows: readonly object[]) => void
 }
 
 const pending = new Map<number, PendingSlice>()
 let worker: Worker | null = null
 let lastId = 0
+/** As many as this device stores in the time of a slice. */
+let rowsPerSlice = 200
 
 /**
  * True once every row is written. False when the worker can't take these rows; nothing is written then. After a
@@ -35,25 +40,23 @@ export async function importRowsInWorker(
 ): Promise<boolean> {
   if (isNativeSqliteStorage() || !isPlainData(rows) || !startInitialImportWorker()) return false
 
-  const inFlight = new Set<Promise<void>>()
+  let start = 0
   try {
-    for (let start = 0; start < rows.length; start += ROWS_PER_SLICE) {
+    while (start < rows.length) {
       if (isCurrent && !isCurrent()) throw new Error('Initial import scope changed')
-      const portion = rows.slice(start, start + ROWS_PER_SLICE)
-      const slice = postInitialImportSlice(database, store, portion, preserveNewer).finally(() =>
-        onWritten?.(portion),
-      )
-      inFlight.add(slice)
-      const forget = () => inFlight.delete(slice)
-      slice.then(forget, () => {}) // A failed one stays, to be met by the next wait.
-      // While the worker writes one portion, the page prepares the next.
-      if (inFlight.size === 2) await Promise.race(inFlight)
+      const slice = rows.slice(start, start + rowsPerSlice)
+      const since = performance.now()
+      start += slice.length
+      await postInitialImportSlice(database, store, slice, preserveNewer)
+      const fitting = (slice.length * SLICE_MS) / (performance.now() - since)
+      rowsPerSlice = Math.round(Math.min(MOST_ROWS, Math.max(FEWEST_ROWS, fitting)))
     }
-    await Promise.all(inFlight)
     return true
   } catch (error) {
     failInitialImports(error)
     throw error
+  } finally {
+    onWritten?.(rows.slice(0, start))
   }
 }
 
