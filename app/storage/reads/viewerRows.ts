@@ -50,22 +50,15 @@ export async function getCappedRowsForViewerGenericTable(
   return { rows, total, truncated: true }
 }
 
-/** How many generic rows there are of each kind. */
+/** How many generic rows there are of each kind. From the index alone: no row is read. */
 export async function getTablesStoreStats(): Promise<{ total: number; byType: Record<string, number> }> {
-  let store: IDBObjectStore
-  try {
-    store = await read('tables')
-  } catch (error) {
-    console.warn('[offlineDB] Error getting tables stats:', error)
-    return { total: 0, byType: {} }
-  }
-  let total = 0
+  const store = await read('tables')
+  const index = store.index('table')
   const byType: Record<string, number> = {}
-  const count = (row: TableRow) => {
-    const kind = row.table || row.entity || 'unknown'
-    byType[kind] = (byType[kind] ?? 0) + 1
-    total++
+  for (let rest: IDBKeyRange | null = null; ; ) {
+    const cursor: IDBCursor | null = await answer(index.openKeyCursor(rest))
+    if (!cursor) return { total: await answer(store.count()), byType }
+    byType[String(cursor.key)] = await answer(index.count(cursor.key))
+    rest = IDBKeyRange.lowerBound(cursor.key, true)
   }
-  await walk(store, null, 'next', count, 'Tables store cursor failed')
-  return { total, byType }
 }

@@ -6,6 +6,7 @@ import { read } from '../../../storage/reads/queries'
 import {
   getCappedRowsForViewerGenericTable,
   getCappedRowsForViewerStore,
+  getTablesStoreStats,
 } from '../../../storage/reads/viewerRows'
 import { listUnsyncedGhostRecords } from '../../../storage/upkeep/inspection'
 import { formatBytes, type Row, sortViewerRows } from './viewerCells'
@@ -31,23 +32,12 @@ export async function loadOfflineDbOverview(): Promise<Overview> {
   const countStore = async (name: StoreName) =>
     ({ type: 'store', name, count: await answer((await read(name)).count()) }) as const
   const stores = await Promise.all(Object.values(OFFLINE_STORES).sort().map(countStore))
-  const tables = await countKinds()
+  const { byType } = await getTablesStoreStats()
+  const tables = Object.entries(byType).map(([name, count]) => ({ type: 'table', name, count }) as const)
   const unsynced = await listUnsyncedGhostRecords().catch(() => [])
   return {
     sources: [{ ...UNSYNCED, count: unsynced.length }, ...stores, ...tables],
     storage: (await navigator.storage?.estimate?.().catch(() => null)) ?? null,
-  }
-}
-
-/** From the index alone: no row is read. */
-async function countKinds(): Promise<Overview['sources']> {
-  const index = (await read('tables')).index('table')
-  const kinds: Overview['sources'] = []
-  for (let rest: IDBKeyRange | null = null; ; ) {
-    const cursor: IDBCursor | null = await answer(index.openKeyCursor(rest))
-    if (!cursor) return kinds
-    kinds.push({ type: 'table', name: String(cursor.key), count: await answer(index.count(cursor.key)) })
-    rest = IDBKeyRange.lowerBound(cursor.key, true)
   }
 }
 

@@ -4,17 +4,17 @@ import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { getIndexedDBFactory } from '../../../foundation/indexedDb'
 import { openOfflineDB } from '../../../storage/database/connection'
 import { getMeta } from '../../../storage/database/meta'
+import { answer } from '../../../storage/database/requests'
 import { listOutbox } from '../../../storage/outbox/outbox'
-import { getStoreCount } from '../../../storage/reads/queries'
-import { getTablesRowsByTableOrEntity } from '../../../storage/reads/rows'
+import { getStoreCount, read } from '../../../storage/reads/queries'
 import { getTablesStoreStats } from '../../../storage/reads/viewerRows'
 import { v3Keys } from '../../../sync/stream/streamKeys'
 
 const COUNTS = [
   ['products', 'products', () => getStoreCount('products')],
-  ['categories', 'categories', () => countRows('categories')],
-  ['suppliers', 'suppliers', () => countRows('suppliers')],
-  ['sales', 'sales', () => countRows('sales')],
+  ['categories', 'categories', () => countKind('categories')],
+  ['suppliers', 'suppliers', () => countKind('suppliers')],
+  ['sales', 'sales', () => countKind('sales')],
   ['inventory', 'inventory', () => getStoreCount('inventory')],
   ['stock_movements', 'stock movements', () => getStoreCount('stock_movements')],
   ['outboxPending', 'outbox', async () => (await listOutbox('pending')).length],
@@ -37,9 +37,7 @@ export interface OfflineDbVerification {
   }
 }
 
-async function countRows(table: string): Promise<number> {
-  return (await getTablesRowsByTableOrEntity([table], [table])).filter(row => !row.deleted_at).length
-}
+const countKind = async (table: string) => answer((await read('tables')).index('table').count(table))
 
 /** Whether this device's database is fit to sell from. Never fails: the result says what went wrong. */
 async function runOfflineDbVerification(): Promise<OfflineDbVerification> {
