@@ -9,6 +9,7 @@ import { findAllProductsByBarcode, findAllProductsByItemCode } from '../../data/
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { isUiRecentlyActive } from '../../storage/database/busy'
 import { followStored } from '../../storage/live/followStored'
+import { getStreamProgress } from '../../sync/stream/progress'
 import { buildIndex, emptyIndex, normalizeLookupKey, type ProductIndex, replaceInIndex } from './productIndex'
 import { searchProducts } from './searchProducts'
 
@@ -47,9 +48,15 @@ async function follow({ rows, stockOnly, replacements }: ProductsChange): Promis
 
 const WHILE_TYPING_MS = 280
 
-/** Single products are read again at once, the whole list only while nobody types. */
+/** A first download that was interrupted may have left products with which somebody can sell. */
+const LONGEST_DOWNLOAD_MS = 60_000
+
+/** Single products are read again at once, the whole list only while nobody types and no download brings more. */
 async function readChanges(shop: Parameters<typeof peekCachedProducts>[0]): Promise<void> {
-  while (!peekCachedProducts(shop)?.isFresh && isUiRecentlyActive()) {
+  const since = performance.now()
+  const isDownloading = () =>
+    getStreamProgress().phase === 'initial' && performance.now() - since < LONGEST_DOWNLOAD_MS
+  while (!peekCachedProducts(shop)?.isFresh && (isUiRecentlyActive() || isDownloading())) {
     await new Promise(resolve => setTimeout(resolve, WHILE_TYPING_MS))
   }
   await getCachedProducts()

@@ -14,6 +14,7 @@ import { findLocalVoucher } from '../../data/vouchers/voucherCopy'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { holdUpdatesDuring, markSaleInProgress } from '../../foundation/saleInProgress'
 import { NO_PRINTER, type PrintResult } from '../../printing/dispatch/printResult'
+import { acquireUiBusyToken } from '../../storage/database/busy'
 import { isDiskFull } from '../../storage/database/requests'
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
@@ -59,12 +60,13 @@ export async function completeSale(
   const endMark = markSaleInProgress()
   openLayer(till, 'saleComplete', toOffer(sold, payments))
   resetBill(till)
-  const work = storePayment(till, sold, payments, ports)
+  const work = storePayment(till, sold, payments, ports).finally(acquireUiBusyToken())
   storing = work.catch(() => {})
   try {
     const pending = await work
     if (!pending) giveBack(till, bill, 'Please open or select a register before billing!')
-    if (pending) void holdUpdatesDuring(bookSale(till, pending, withReceipt, ports))
+    if (pending)
+      void holdUpdatesDuring(bookSale(till, pending, withReceipt, ports)).finally(acquireUiBusyToken())
     return pending !== null
   } catch (error) {
     logCaughtError('Failed to create sale', error, { level: 'error' })

@@ -1,11 +1,11 @@
 import { isNativeSqliteStorage } from '../../../foundation/indexedDb'
+import { isUiRecentlyActive } from '../busy'
 import type { WriteMessage, WriteReply } from './importMessages'
 import { isPlainData } from './plainData'
 
-/** Whoever else wants the database waits until the slice under way is stored: a sale does so several times. */
-const SLICE_MS = 60
-const FEWEST_ROWS = 20
-const MOST_ROWS = 2_000
+/** Whoever else wants the database waits until the slices under way are stored. */
+const ROWS_PER_SLICE = 250
+const LOOK_AGAIN_MS = 20
 const SLICE_LIMIT_MS = 240_000
 
 interface PendingSlice {
@@ -25,9 +25,6 @@ interface ImportOptions {
 const pending = new Map<number, PendingSlice>()
 let worker: Worker | null = null
 let lastId = 0
-/** As many as this device stores in the time of a slice. */
-let rowsPerSlice = 200
-
 /**
  * True once every row is written. False when the worker can't take these rows; nothing is written then. After a
  * failure the portions written before it stay.
@@ -40,17 +37,27 @@ export async function importRowsInWorker(
 ): Promise<boolean> {
   if (isNativeSqliteStorage() || !isPlainData(rows) || !startInitialImportWorker()) return false
 
+  const inFlight = new Set<Promise<void>>()
   let start = 0
   try {
     while (start < rows.length) {
+      // A sale needs the database several times in a row: none of them waits for further slices.
+      while (isUiRecentlyActive()) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
       if (isCurrent && !isCurrent()) throw new Error('Initial import scope changed')
-      const slice = rows.slice(start, start + rowsPerSlice)
-      const since = performance.now()
-      start += slice.length
-      await postInitialImportSlice(database, store, slice, preserveNewer)
-      const fitting = (slice.length * SLICE_MS) / (performance.now() - since)
-      rowsPerSlice = Math.round(Math.min(MOST_ROWS, Math.max(FEWEST_ROWS, fitting)))
+      const slice = postInitialImportSlice(
+        database,
+        store,
+        rows.slice(start, start + ROWS_PER_SLICE),
+        preserveNewer,
+      )
+      start += ROWS_PER_SLICE
+      inFlight.add(slice)
+      const forget = () => inFlight.delete(slice)
+      slice.then(forget, () => {}) // A failed one stays, to be met by the next wait.
+      // While the worker writes one slice, the page prepares the next.
+      if (inFlight.size === 2) await Promise.race(inFlight)
     }
+    await Promise.all(inFlight)
     return true
   } catch (error) {
     failInitialImports(error)
