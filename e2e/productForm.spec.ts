@@ -74,8 +74,8 @@ test('a delivery of twenty products is entered by keyboard without a network, an
     }
     await keyboard.type('400 g')
     await keyboard.press('Alt+B')
-    // Barcode, quantity, total, the average that follows from them, and the profit that gives the price.
-    await enter(page, barcodeOf(n), `${n}`, `${n * 100}`, '', '20')
+    // Barcode, total, quantity, the average that follows from them, and the profit that gives the price.
+    await enter(page, barcodeOf(n), `${n * 100}`, `${n}`, '', '20')
     await expect(field(page, 'Sale Price')).toHaveValue('125.00')
     if (n === 3) await looksRight(page, 'product-form')
     await keyboard.press('Enter')

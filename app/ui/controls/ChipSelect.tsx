@@ -91,11 +91,7 @@ function LargeChip({ option, isChosen, isFaulty, changes, onTap }: LargeChipProp
       {...(onHold ? holding : { onClick: onTap })}
       className={classes(
         'flex min-h-11 max-w-full flex-auto select-none items-center gap-2 rounded-control border px-2.5 py-1 text-left',
-        isChosen && !changes
-          ? 'border-accent bg-accent-light'
-          : isFaulty
-            ? 'border-bad'
-            : 'border-line hover:bg-raised',
+        isChosen ? 'border-accent bg-accent-light' : isFaulty ? 'border-bad' : 'border-line hover:bg-raised',
       )}
     >
       {icon && <Icon of={icon} className="text-muted" />}

@@ -1,3 +1,4 @@
+import { readTypedFigure } from '../../../../common/text/typedAmount'
 import { useLongPress } from '../../../ui/controls/useLongPress'
 import { focusEntry } from '../state/enterOrder'
 import { useProductForm, useProductFormStore } from '../state/store'
@@ -102,8 +103,22 @@ export function CostCalculationRow() {
           offer={{ label: 'Average cost suggestions', all: costs, take: takeCost }}
         />
       </div>
+      <CostQuestion />
       <MoneyPad serves={['totalCost', 'quantity', 'costPrice']} />
     </CalculationRow>
+  )
+}
+
+/** 15,000 pieces for Rs. 10 are mostly 10 pieces for Rs. 15,000. */
+function CostQuestion() {
+  const { isEdit, costPrice, totalCost } = useProductForm('isEdit', 'costPrice', 'totalCost')
+  const cost = readTypedFigure(costPrice)
+  if (isEdit || cost === null || cost >= 1 || !(cost > 0 || (readTypedFigure(totalCost) ?? 0) > 0))
+    return null
+  return (
+    <p role="status" className="text-sm text-warn">
+      One piece costs less than Rs. 1. Are the total cost and the quantity in the right fields?
+    </p>
   )
 }
 

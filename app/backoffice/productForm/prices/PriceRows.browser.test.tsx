@@ -50,7 +50,7 @@ test('Enter keeps what was typed, and takes an offered figure only after an arro
   const form = open()
   await expect.element(page.getByPlaceholder('Sale Price (tap for suggestions)')).toBeVisible()
   await field('Stock quantity').click()
-  await userEvent.keyboard('1{Enter}{Enter}1,2x50{Enter}{Enter}')
+  await userEvent.keyboard('1{Enter}1,2x50{Enter}{Enter}')
   await expect.element(field('Sale Price')).toHaveFocus()
   expect(page.getByRole('option').elements()).toHaveLength(16)
   await userEvent.keyboard('{ArrowUp}')
@@ -63,7 +63,19 @@ test('Enter keeps what was typed, and takes an offered figure only after an arro
   await field('Stock quantity').click()
   await page.getByRole('option', { name: '10' }).click()
   await expect.element(field('Total Cost')).toHaveValue('12500.00')
-  await expect.element(field('Total Cost')).toHaveFocus()
+  await expect.element(field('Average Cost')).toHaveFocus()
+})
+
+test('Enter walks the cost row as it reads, and a cost in the place of the quantity is questioned', async () => {
+  const form = open()
+  const question = page.getByText(/^One piece costs less than Rs. 1/)
+  await field('Total Cost').click()
+  await userEvent.keyboard('15000{Enter}10{Enter}')
+  expect(form.getState()).toMatchObject({ quantity: '10', costPrice: '1500.00' })
+  await expect.element(question).not.toBeInTheDocument()
+  await field('Total Cost').click()
+  await userEvent.keyboard('{Control>}a{/Control}10{Enter}15000{Enter}')
+  await expect.element(question).toBeVisible()
 })
 
 test('a price that was worked out is typed over, wherever the click falls, and has two decimals', async () => {

@@ -99,7 +99,7 @@ function StickerCountPrompt({ quantity, answer, onClose }: Asked<'stickers'>) {
       </p>
       <NumberField
         label="Sticker Count (editable)"
-        help="Tip: Edit this value if you need a different sticker count"
+        help="Tip: Edit this value if you need a different sticker count. 0 saves without stickers."
         kind="whole"
         value={count}
         fault={isLikeACode(count) && LIKE_A_CODE}

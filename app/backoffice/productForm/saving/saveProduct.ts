@@ -3,7 +3,7 @@ import { createLocalProduct } from '../../../data/products/catalogue'
 import { findOrCreateCategory } from '../../../data/products/categories'
 import { buildLastSelections, saveLastSelections } from '../../../data/products/form/formMemory'
 import { buildProductCreatePayload, validateProductForm } from '../../../data/products/form/productForm'
-import { computeInitialStickerCount, readStickerPromptCount } from '../../../data/products/form/stickers'
+import { computeInitialStickerCount } from '../../../data/products/form/stickers'
 import { resolveSupplierInput } from '../../../data/products/form/typedNames'
 import { productIds } from '../../../data/products/product'
 import { getCachedProducts } from '../../../data/products/productCache'
@@ -84,6 +84,7 @@ async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promi
     if (products.length > 0) return form.setState({ question: { about: 'duplicate', products } })
   }
   const stickerCount = await countStickers(form, qty)
+  if (stickerCount === null) return showToast('Product save cancelled')
   // Looked up anew: the bill may have got its number, or have been deleted, since it was chosen.
   const bill = findBill(await listLocalSupplierBills(supplier), values.supplierBillNumericId)
   const chosen = {
@@ -139,15 +140,18 @@ async function settleValues(form: ProductFormStore) {
   return { values, ...figures }
 }
 
-async function countStickers(form: ProductFormStore, quantity: number): Promise<number> {
-  const { stickerThreshold } = form.getState().fieldSettings
+/** Null when the person would rather not save now. */
+async function countStickers(form: ProductFormStore, quantity: number): Promise<number | null> {
+  const { fieldSettings, barcodeStickerPrinted: needsNone } = form.getState()
+  if (needsNone) return 0
+  const { stickerThreshold } = fieldSettings
   const { stickerCount, needsPrompt } = computeInitialStickerCount({ qty: quantity, stickerThreshold })
   if (!needsPrompt) return stickerCount
   const count = await new Promise<number | null>(answer =>
     form.setState({ question: { about: 'stickers', quantity, answer } }),
   )
   form.setState({ question: null })
-  return readStickerPromptCount({ cancelled: count === null, count })
+  return count
 }
 
 const encodings = new WeakMap<File, Promise<string>>()

@@ -9,10 +9,10 @@ import type { ProductFormStore } from './store'
 // An input takes part in the walk of the Enter key by `data-entry="quantity"` and nothing else. One that uses a key
 // for itself, as a list of suggestions does, calls `preventDefault`.
 
-/** They stand before the quantity, which is worked out from them or with them. */
-const BEFORE_QUANTITY = ['foreignCost', 'currencyRate', 'qtyInBill', 'qtyPerPacket'] as const
+/** They stand before the costs and the quantity, which are worked out from them or with them. */
+const BEFORE_COSTS = ['foreignCost', 'currencyRate', 'qtyInBill', 'qtyPerPacket'] as const
 
-export type EntryName = EnterField | (typeof BEFORE_QUANTITY)[number]
+export type EntryName = EnterField | (typeof BEFORE_COSTS)[number]
 
 const roots = new WeakMap<ProductFormStore, HTMLElement>()
 
@@ -33,9 +33,10 @@ export function getEnabledFields(form: ProductFormStore): FormInput[] {
   const { fieldSettings, showAdvancedDetails } = form.getState()
   const refs = Object.fromEntries(fieldSettings.enterFieldOrder.map(name => [name, findEntry(form, name)]))
   const fields = collectEnterOrderInputs({ fieldSettings, showAdvancedDetails, refs })
-  const extra = BEFORE_QUANTITY.flatMap(name => findEntry(form, name) ?? []).filter(input => !input.disabled)
+  const extra = BEFORE_COSTS.flatMap(name => findEntry(form, name) ?? []).filter(input => !input.disabled)
   // Packets lock the quantity, and their fields then take its place.
-  const after = fieldSettings.enterFieldOrder.slice(fieldSettings.enterFieldOrder.indexOf('quantity'))
+  const order = fieldSettings.enterFieldOrder
+  const after = order.slice(order.findIndex(name => name === 'totalCost' || name === 'quantity'))
   const place = fields.findIndex(field => after.some(name => field.dataset.entry === name))
   fields.splice(Math.max(place, 0), 0, ...extra)
   return fields

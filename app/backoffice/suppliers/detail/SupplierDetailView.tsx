@@ -138,7 +138,7 @@ function Summary({ supplier, onPay }: { supplier: ListedSupplier; onPay: () => v
     <Figures
       label="Account summary"
       figures={[
-        { label: 'Bills - Paid', note: 'Total bills minus paid', value: formatWholeRupees(unpaid) },
+        { label: 'Bills − Paid', note: 'Total bills minus paid', value: formatWholeRupees(unpaid) },
         { label: 'Pending Payments', note: 'Pending transactions only', value: formatWholeRupees(pending) },
         {
           label: 'Need to Pay',

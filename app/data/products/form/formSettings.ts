@@ -7,7 +7,7 @@ const AI_KEY = lsColon('aiFieldSettings')
 
 export const DEFAULT_STICKER_THRESHOLD = 12
 
-/** The fields of the form in the order in which Enter walks them unless the user chose another. */
+/** The fields of the form as they stand on the screen. So Enter walks them unless the user chose another order. */
 const ENTER_FIELDS = [
   'supplier',
   'brand',
@@ -15,8 +15,8 @@ const ENTER_FIELDS = [
   'productName',
   'variety',
   'barcode',
-  'quantity',
   'totalCost',
+  'quantity',
   'costPrice',
   'profit',
   'sellingPrice',
@@ -84,9 +84,18 @@ function readDelay(stored: unknown, otherwise: number): number {
   return delay === null ? otherwise : Math.min(Math.max(Math.round(delay), 200), 10_000)
 }
 
+/** What all had before, and what was stored with any other setting: nobody chose it. */
+const QUANTITY_FIRST = ENTER_FIELDS.toSpliced(
+  ENTER_FIELDS.indexOf('totalCost'),
+  2,
+  'quantity',
+  'totalCost',
+).join()
+
 /** Fields that the user's order does not name follow in their usual order. */
 function normalizeEnterFieldOrder(order: unknown): EnterField[] {
-  const chosen = Array.isArray(order) ? order.filter(name => ENTER_FIELDS.includes(name)) : []
+  const isChosen = Array.isArray(order) && order.join() !== QUANTITY_FIRST
+  const chosen = isChosen ? order.filter(name => ENTER_FIELDS.includes(name)) : []
   return [...new Set<EnterField>([...chosen, ...ENTER_FIELDS])]
 }
 

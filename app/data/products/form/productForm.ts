@@ -40,7 +40,8 @@ export function validateProductForm(form: CheckedProductForm): { qty: number; co
   const qty = readFigure(form.quantity, 'Stock Qty')
   const cost = readFigure(form.costPrice, 'Cost Price')
   const sale = readFigure(form.sellingPrice, 'Sale Price')
-  if (!form.isEdit && qty <= 0) throw new Refusal('Stock Qty is required')
+  // 0 is an answer: goods that are listed before they arrive.
+  if (!form.isEdit && (isBlank(form.quantity) || qty < 0)) throw new Refusal('Stock Qty is required')
   if (sale <= 0) throw new Refusal('Sale Price must be greater than 0')
   if (cost < 0) throw new Refusal('Cost Price cannot be negative')
   if (sale < cost) throw new Refusal('Sale Price cannot be below Cost')

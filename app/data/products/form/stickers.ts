@@ -1,5 +1,3 @@
-import { Refusal } from '../../../../common/refusal'
-import { readNumber } from '../../../../common/text/numbers'
 import { DEFAULT_STICKER_THRESHOLD } from './formSettings'
 
 /** Each new piece gets a sticker. Above the threshold the user says how many. */
@@ -10,11 +8,6 @@ export function computeInitialStickerCount({ qty = 0, stickerThreshold = DEFAULT
   if (!(qty > 0)) return { stickerCount: 0, needsPrompt: false }
   const needsPrompt = qty > (stickerThreshold || DEFAULT_STICKER_THRESHOLD)
   return { stickerCount: needsPrompt ? 0 : Math.floor(qty), needsPrompt }
-}
-
-export function readStickerPromptCount(answer: { cancelled?: boolean; count?: unknown }): number {
-  if (answer.cancelled) throw new Refusal('Product save cancelled')
-  return readNumber(answer.count) ?? 0
 }
 
 /** Undefined leaves the status as it is. What the old stickers say is no longer true, so they are printed again. */

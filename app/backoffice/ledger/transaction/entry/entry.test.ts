@@ -80,6 +80,14 @@ describe('by itself', () => {
     expect(inCash.values).toMatchObject({ payment_method: 'Cash', status: 'Completed' })
   })
 
+  test('the only account is chosen, and of several the one of the last time', () => {
+    const lastAccounts = { from_account_id: '', to_account_id: '' }
+    const [cash] = SHOP.accounts
+    const shop = { ...SHOP, accounts: cash ? [cash] : [] }
+    expect(open(shop, { lastAccounts }).values.from_account_id).toBe('cash')
+    expect(open(SHOP, { lastAccounts }).values.from_account_id).toBe('')
+  })
+
   test('the status follows the date, until another one is chosen', () => {
     const later = after(expense, enter({ date: '2024-03-05' }))
     expect(later.values.status).toBe('Pending')
@@ -95,9 +103,13 @@ describe('by itself', () => {
     expect(after(cheque, by('Cash')).values.status).toBe('Completed')
   })
 
-  test('a supplier is paid what is open, when his bills fall due', () => {
-    const { values } = open(SUPPLIER, { initialAmount: 1250.5 })
-    expect(values).toMatchObject({ date: '2024-04-03', status: 'Pending', amount: 1250.5 })
+  test('a supplier is paid what is open, in cash today and else when his bills fall due', () => {
+    const paid = open(SUPPLIER, { initialAmount: 1250.5 })
+    expect(paid.values).toMatchObject({ date: TODAY, status: 'Completed', amount: 1250.5 })
+    const due = { date: '2024-04-03', status: 'Pending' }
+    expect(after(paid, by('Check')).values).toMatchObject(due)
+    expect(after(paid, by('Check'), by('Cash')).values).toMatchObject({ date: TODAY, status: 'Completed' })
+    expect(open(SUPPLIER, { initialAmount: 200_000 }).values).toMatchObject(due)
     expect(open(SUPPLIER, { initialAmount: -5 }).values.amount).toBeNull()
   })
 

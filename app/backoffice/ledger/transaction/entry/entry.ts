@@ -82,6 +82,8 @@ export interface Entry {
   values: Values
   isTypePicked: boolean
   isDateChosen: boolean
+  /** How long the chosen supplier waits for his money. */
+  dueDays: number
   /** By hand or long ago, so that a large amount leaves it alone. */
   isMethodChosen: boolean
   /** What a large amount has replaced; null once that amount was left. */

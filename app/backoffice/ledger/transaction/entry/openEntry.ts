@@ -36,6 +36,8 @@ export function openEntry(around: Surroundings, opening: Opening): Entry {
   const { edited, lockedCustomer, lockedSupplier } = around
   const { today, initialAmount, photoCount } = opening
   const mode = modeOf(around)
+  const [account, ...others] = around.accounts
+  const only = account && others.length === 0 ? keyOf(account) : ''
   let entry: Entry = {
     mode,
     today,
@@ -43,7 +45,8 @@ export function openEntry(around: Surroundings, opening: Opening): Entry {
       type: lockedCustomer ? 'Income' : 'Payment',
       date: today,
       amount: null,
-      ...opening.lastAccounts,
+      from_account_id: opening.lastAccounts.from_account_id || only,
+      to_account_id: opening.lastAccounts.to_account_id || only,
       supplier_pick: '',
       payment_method: 'Cash',
       ...NO_BANK_DETAILS,
@@ -54,6 +57,7 @@ export function openEntry(around: Surroundings, opening: Opening): Entry {
     },
     isTypePicked: mode !== 'general',
     isDateChosen: false,
+    dueDays: 0,
     isMethodChosen: false,
     whileSmall: null,
     showsMore: false,
@@ -95,7 +99,7 @@ export function withDraft(fresh: Entry, draft: Partial<Entry> | null, { supplier
   const date = own === undefined ? values.date : addDays(fresh.today, own)
   return {
     ...fresh,
-    ...{ isTypePicked, isDateChosen, isMethodChosen, showsMore, savedBank },
+    ...{ isTypePicked, isDateChosen, dueDays, isMethodChosen, showsMore, savedBank },
     values: { ...fresh.values, ...values, date },
     division: { ...fresh.division, ...division },
   }

@@ -92,17 +92,17 @@ function afterAmount(before: Entry): Entry {
   const { values, division, whileSmall } = before
   const entry = { ...before, division: { ...division, amounts: onlyLocked(division.amounts, division) } }
   if ((values.amount ?? 0) < CHEQUE_AMOUNT_THRESHOLD)
-    return whileSmall ? { ...withValues(entry, whileSmall), whileSmall: null } : entry
+    return whileSmall ? whenDue({ ...withValues(entry, whileSmall), whileSmall: null }) : entry
   const { payment_method, status, cheque_print_status } = values
   if (entry.isMethodChosen || payment_method === 'Check') return entry
-  return {
+  return whenDue({
     ...withValues(entry, {
       payment_method: 'Check',
       status: 'Pending',
       cheque_print_status: 'ready_to_print',
     }),
     whileSmall: { payment_method, status, cheque_print_status },
-  }
+  })
 }
 
 /** The holder and number that were typed belong to the former bank. */
@@ -142,16 +142,19 @@ function chooseMethod(before: Entry, payment_method: LedgerMethod): Entry {
     { ...touched, isMethodChosen: true, whileSmall: null },
     { payment_method, status: statusWith(payment_method, before) },
   )
-  if (payment_method !== 'Cash') return entry
-  return {
+  if (payment_method !== 'Cash') return whenDue(entry)
+  return whenDue({
     ...withValues(entry, { ...NO_BANK_DETAILS, cheque_print_status: 'ready_to_print' }),
     savedBank: '',
-  }
+  })
 }
 
-/** A payment falls due when the supplier's bills do, unless another day was entered. */
-function chooseSupplier(before: Entry, supplier_pick: string, dueDays: number): Entry {
-  const entry = withValues(before, { supplier_pick })
-  if (!supplier_pick || entry.isDateChosen) return entry
-  return enter(entry, { date: addDays(entry.today, dueDays) })
+const chooseSupplier = (entry: Entry, supplier_pick: string, dueDays: number): Entry =>
+  whenDue({ ...withValues(entry, { supplier_pick }), dueDays })
+
+/** Cash changes hands now, anything else when the supplier's bills fall due; unless another day was entered. */
+function whenDue(entry: Entry): Entry {
+  const { values, today, dueDays } = entry
+  if (!values.supplier_pick || entry.isDateChosen) return entry
+  return enter(entry, { date: addDays(today, values.payment_method === 'Cash' ? 0 : dueDays) })
 }
