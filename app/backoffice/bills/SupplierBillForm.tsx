@@ -5,6 +5,7 @@ import { listRecords } from '../../data/records/listRecords'
 import { computeNextBranchBillNumber, type SupplierBill } from '../../data/suppliers/billNumbers'
 import { createLocalSupplierBill } from '../../data/suppliers/bills'
 import { useLive } from '../../storage/live/useLive'
+import { Button } from '../../ui/controls/Button'
 import { Select } from '../../ui/controls/Select'
 import { DateField } from '../../ui/form/DateField'
 import { FormDialog } from '../../ui/form/FormDialog'
@@ -13,6 +14,7 @@ import { NumberField } from '../../ui/form/NumberField'
 import { TextArea } from '../../ui/form/TextArea'
 import { TextField } from '../../ui/form/TextField'
 import { useForm } from '../../ui/form/useForm'
+import { AddSupplierDialog } from '../productForm/supplier/AddSupplierDialog'
 import { BillPhotos } from './form/BillPhotos'
 import {
   type BillValues,
@@ -41,6 +43,7 @@ export function SupplierBillForm({ supplier, draft, onSaved, onClose }: Supplier
   const number = useLive(['supplier_bills'], async () =>
     computeNextBranchBillNumber(await listRecords('supplier_bills')),
   )
+  const [isAdding, setAdding] = useState(false)
   const [isCompressing, setCompressing] = useState(false)
   const isSaved = useRef(false)
   const form = useForm<BillValues>({
@@ -70,6 +73,13 @@ export function SupplierBillForm({ supplier, draft, onSaved, onClose }: Supplier
     onClose()
   }
 
+  if (isAdding)
+    return (
+      <AddSupplierDialog
+        onCreated={created => form.set({ supplier: keyOf(created) })}
+        onClose={() => setAdding(false)}
+      />
+    )
   return (
     <FormDialog
       title="Add Supplier Bill"
@@ -86,10 +96,15 @@ export function SupplierBillForm({ supplier, draft, onSaved, onClose }: Supplier
           placeholder="Select Supplier"
           options={supplierOptions(suppliers.data ?? [])}
           disabled={Boolean(supplier)}
-          help={suppliers.data?.length === 0 && 'There is no supplier yet. Add one under Suppliers first.'}
+          help={suppliers.data?.length === 0 && 'There is no supplier yet.'}
           {...form.field('supplier')}
           value={(suppliers.data && form.values.supplier) || null}
         />
+        {suppliers.data?.length === 0 && (
+          <Button variant="quiet" className="mt-2" onClick={() => setAdding(true)}>
+            + Add supplier
+          </Button>
+        )}
       </div>
       <FieldGrid>
         <TextField

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
+import { formatQuantity } from '../../../common/money'
 import { productIds } from '../../data/products/product'
+import { showToast } from '../../foundation/events'
 import { IconButton } from '../../ui/controls/IconButton'
 import { filter, lock } from '../../ui/controls/icons'
 import { Notice } from '../../ui/lists/ListNotice'
@@ -76,7 +78,20 @@ function Summary() {
 function StockDialog() {
   const productId = useScreen(({ stockProduct }) => stockProduct && productIds(stockProduct)[0])
   useEffect(() => () => screenState.setState({ stockProduct: null }), [])
-  return productId && <StockAdjustmentModal productId={productId} onClose={closeStockModal} />
+  return (
+    productId && (
+      <StockAdjustmentModal
+        productId={productId}
+        onClose={closeStockModal}
+        // The dialog is gone, and the card may not be in sight.
+        onSuccess={({ result: { product_name, new_stock } }) =>
+          showToast(`${product_name || 'Product'}: ${formatQuantity(new_stock)} in stock`, {
+            type: 'success',
+          })
+        }
+      />
+    )
+  )
 }
 
 /** The key goes on to turn the page. */

@@ -53,7 +53,11 @@ export function BillItems({ items, onOpenProduct }: BillItemsProps) {
         getKey={item => item.movement.pk}
         resetKey="bill"
         onOpen={onOpenProduct && (item => item.productId && onOpenProduct(item.productId))}
-        empty={{ icon: box, title: 'No items added to this bill' }}
+        empty={{
+          icon: box,
+          title: 'No items added to this bill',
+          text: 'Choose this bill when you add stock to a product.',
+        }}
       />
     </section>
   )

@@ -28,6 +28,8 @@ export function SearchBar() {
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined)
   const field = () => row.current?.querySelector('input')
   const isArmed = wantsStock && canEditProducts
+  // What arrived was found after all.
+  if (isBooking && fault) setFault('')
 
   useEffect(preloadBarcodeScannerLibrary, [])
   usePageModalHistory({
@@ -91,7 +93,9 @@ export function SearchBar() {
       <div className="flex items-center gap-2">
         <SearchField
           label="Search products"
-          placeholder="Search by code, barcode, name... (min 3 characters)"
+          placeholder={
+            isArmed ? 'Scan or type what arrived' : 'Search by code, barcode, name... (min 3 characters)'
+          }
           className="min-w-0 flex-1 [&_input]:text-ellipsis"
           value={typed}
           onChange={type}
