@@ -177,7 +177,7 @@ function Frame({ user }: { user: SessionUser }) {
               ) : (
                 <>
                   {seesSales && <div className="today-sales-place">{salesCard}</div>}
-                  <HomePage key={user.id} viewer={viewer} openPage={open} />
+                  <HomePage key={user.id} viewer={viewer} businessId={user.business_id} openPage={open} />
                 </>
               )}
             </Suspense>

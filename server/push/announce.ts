@@ -1,9 +1,12 @@
 import type { ShopRecord } from '../../common/records/kinds'
+import { shopMoney } from '../../common/shop/messages'
+import type { PlacedOrder } from '../../common/shop/orders'
 import { firstText } from '../../common/text/cleanText'
 import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { findRecord, listRecords } from '../records/read'
+import type { Shop } from '../shopfront/shop'
 import { listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
 import { type Happening, mayBeNews, noticesOf } from './notices'
 
@@ -12,6 +15,22 @@ export function announce(ground: Ground, businessId: number, happenings: Happeni
   const news = happenings.filter(one => mayBeNews(one) && Date.now() - toEpochMs(one.at) < NEWS_FOR_MS)
   if (news.length > 0)
     tellOwners(ground, businessId, news).catch(error => console.error('notifications', error))
+}
+
+/** Somebody has to confirm it, so whoever gets notifications hears of it. */
+export function announceOrder(
+  ground: Ground,
+  { business_id, currency }: Pick<Shop, 'business_id' | 'currency'>,
+  { order_number, total }: PlacedOrder,
+): void {
+  const notice = {
+    title: 'New online order',
+    body: `Order #${order_number} · ${shopMoney(currency, total)}`,
+    url: '?page=shopfront',
+  }
+  listRecipients(ground.database, business_id)
+    .then(recipients => tellRecipients(ground, recipients, [notice]))
+    .catch(error => console.error('notifications', error))
 }
 
 async function tellOwners(ground: Ground, businessId: number, news: Happening[]): Promise<void> {

@@ -3,6 +3,7 @@ import type { PublicShop } from '../../common/shop/catalogue'
 import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { announceOrder } from '../push/announce'
 import { listShopCategories, listShopProducts, productsQuery, readShopCollections } from './catalogue'
 import { readPublishedDesign } from './design/designs'
 import { placeOrder } from './orders/placeOrder'
@@ -63,7 +64,9 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
     app.post(`${PUBLIC_PATH}/${path}`, { bodyLimit: MAX_ORDER_BYTES }, async request => {
       const shop = await requireOpenShop(database, request)
       if (!mayOrder(request)) throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
-      return placeOrder(database, shop, source, request.body)
+      const { isNew, ...placed } = await placeOrder(database, shop, source, request.body)
+      if (isNew) announceOrder(ground, shop, placed)
+      return placed
     })
 
   await app.register(shopperRoutes, ground)

@@ -27,6 +27,8 @@ export function StaffManagement() {
   /** The form is open: for this member, or for a new one. */
   const [form, setForm] = useState<{ member?: StaffMember } | null>(null)
   const [rightsId, setRightsId] = useState<number | null>(null)
+  /** Of a new member, whose first rights are to be looked at. */
+  const [newEmail, setNewEmail] = useState('')
 
   if (!loading && !hasPermission('staff', 'view'))
     return <Notice icon={lock} title="You don't have permission to view staff management." />
@@ -34,7 +36,11 @@ export function StaffManagement() {
   const members = (!loading && roster?.members.filter(member => worksIn(member, roster.branchId))) || []
   const found = searchStaff(members, search)
   const mayEdit = may('business_users', 'update')
-  const rightsOf = members.find(member => member.business_user_id === rightsId)
+  const rightsOf = members.find(
+    ({ business_user_id, email, grants }) =>
+      business_user_id === rightsId ||
+      (newEmail && grants.length > 0 && email?.toLowerCase() === newEmail.toLowerCase()),
+  )
   const count = roster && members.length.toLocaleString()
 
   function renderMember(member: StaffMember) {
@@ -94,10 +100,22 @@ export function StaffManagement() {
         />
       </ListCard>
       {roster && form && (
-        <StaffFormDialog actor={roster.actor} member={form.member} onClose={() => setForm(null)} />
+        <StaffFormDialog
+          actor={roster.actor}
+          member={form.member}
+          onCreated={setNewEmail}
+          onClose={() => setForm(null)}
+        />
       )}
       {roster && rightsOf && (
-        <PermissionsDialog actor={roster.actor} member={rightsOf} onClose={() => setRightsId(null)} />
+        <PermissionsDialog
+          actor={roster.actor}
+          member={rightsOf}
+          onClose={() => {
+            setRightsId(null)
+            setNewEmail('')
+          }}
+        />
       )}
     </div>
   )

@@ -3,6 +3,9 @@ import type { OrderStatus, OwnerOrder, PlacedOrder, ShopOrderSummary } from '../
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 
+/** `isNew` is false when an order was sent or corrected again. */
+export type Recorded = PlacedOrder & { isNew: boolean }
+
 /** What shopper and shop agreed on. Once the shop has confirmed it, it never changes. */
 export type Agreed = Pick<
   OwnerOrder,
@@ -45,7 +48,7 @@ export async function recordOrder(
   tx: Queries,
   { businessId, key, source, shopperId }: Origin,
   agree: (earlier?: Agreed) => Promise<Agreed>,
-): Promise<PlacedOrder> {
+): Promise<Recorded> {
   // Locks the shop's row, not the business: no till waits for a stranger.
   await tx.query(
     `insert into shopfronts as shop (business_id) values ($1)
@@ -62,7 +65,7 @@ export async function recordOrder(
     [businessId, key],
   )
   if (earlier && earlier.status !== 'pending')
-    return { order_number: earlier.order_number, total: earlier.agreed.total }
+    return { order_number: earlier.order_number, total: earlier.agreed.total, isNew: false }
 
   const agreed = await agree(earlier?.agreed)
   const [placed] = await tx.query<PlacedOrder>(
@@ -70,7 +73,7 @@ export async function recordOrder(
     [businessId, key, source, shopperId, agreed],
   )
   if (!placed) throw new Error('The order was not stored.')
-  return placed
+  return { ...placed, isNew: !earlier }
 }
 
 const PLACE = `with counter as (update shopfronts set last_order_number = last_order_number + 1 where business_id = $1

@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { TOO_LARGE_RUPEES, toCents } from '../../../common/money'
-import { lineAmount, MESSAGING_ORDER_MARK, orderTotals, type PlacedOrder } from '../../../common/shop/orders'
+import { lineAmount, MESSAGING_ORDER_MARK, orderTotals } from '../../../common/shop/orders'
 import type { Database, Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { findShopProducts } from '../catalogue'
 import type { Shop } from '../shop'
 import { findShopper, shopperText } from '../shoppers/shoppers'
-import { type Agreed, recordOrder } from './orderBook'
+import { type Agreed, type Recorded, recordOrder } from './orderBook'
 
 const orderForm = z.object({
   order_key: z.string().min(16).max(80).nullish(),
@@ -39,7 +39,7 @@ export async function placeOrder(
   shop: Shop,
   source: 'shopfront' | 'whatsapp',
   body: unknown,
-): Promise<PlacedOrder> {
+): Promise<Recorded> {
   const form = orderForm.parse(body)
   // Devices keep tokens that have ended: their owner orders as a guest.
   const shopper = await findShopper(database, shop.business_id, form.customer_token)

@@ -33,6 +33,9 @@ export interface PaneProps {
   onOpen: (request: PageRequest) => void
 }
 
+const FOR_LOAD_LISTS =
+  'Load lists are the Excel files that suppliers send with their goods. An ordinary list of products goes in through the console: the platform owner opens the branch under “Businesses & branches”.'
+
 /** The rows of all chosen files, as cards. */
 export function CatalogList({ user, catalog, list, files, isReader, onOpen }: PaneProps) {
   const ownRates = useOwnRates(user.id, catalog.files)
@@ -112,7 +115,11 @@ export function CatalogList({ user, catalog, list, files, isReader, onOpen }: Pa
       )}
       {list.rows.map(drawRow)}
       {list.rows.length === 0 &&
-        (list.isLoading ? <LoadingArea /> : !fault && <Notice icon={box} title={nothing} />)}
+        (list.isLoading ? (
+          <LoadingArea />
+        ) : (
+          !fault && <Notice icon={box} title={nothing} text={catalog.files.length === 0 && FOR_LOAD_LISTS} />
+        ))}
       {list.next !== null && <LoadMore key={list.next} isLoading={list.isLoading} onLoad={list.loadMore} />}
     </div>
   )

@@ -28,6 +28,27 @@ function useNameCheck(kind: 'slug' | 'domain', name: string | null, businessId: 
 export function WebAddress(props: SetupProps) {
   const { shopfront_enabled, platform_domain } = props.settings
   const form = useSetupForm(props, { shopfront_enabled })
+  // Whoever has not opened the shop yet begins with them.
+  const steps = (
+    <SetupCard title="How it works">
+      <ol className={STEPS}>
+        <li>Enable your shopfront above</li>
+        <li>
+          Set a store URL (e.g. <code>{addressOf('myshop', platform_domain)}</code>)
+        </li>
+        <li>
+          Configure <b>Store Info</b> — name, phone, WhatsApp
+        </li>
+        <li>
+          Set up <b>Delivery options</b> and charges
+        </li>
+        <li>
+          Go to <b>Products</b> and press Show to publish products
+        </li>
+        <li>Share your store URL with customers!</li>
+      </ol>
+    </SetupCard>
+  )
   return (
     <>
       <div className="ui-card grid gap-2">
@@ -43,26 +64,10 @@ export function WebAddress(props: SetupProps) {
         />
         <Message isFault>{form.fault}</Message>
       </div>
+      {!shopfront_enabled && steps}
       <StoreUrl {...props} />
       <CustomDomain {...props} />
-      <SetupCard title="How it works">
-        <ol className={STEPS}>
-          <li>Enable your shopfront above</li>
-          <li>
-            Set a store URL (e.g. <code>{addressOf('myshop', platform_domain)}</code>)
-          </li>
-          <li>
-            Configure <b>Store Info</b> — name, phone, WhatsApp
-          </li>
-          <li>
-            Set up <b>Delivery options</b> and charges
-          </li>
-          <li>
-            Go to <b>Products</b> and press Show to publish products
-          </li>
-          <li>Share your store URL with customers!</li>
-        </ol>
-      </SetupCard>
+      {shopfront_enabled && steps}
     </>
   )
 }

@@ -116,7 +116,17 @@ function Welcome() {
         </div>
         <p className="flex items-baseline gap-2 text-sm text-muted">
           <Dot tone={isOpen ? 'good' : undefined} />
-          {isOpen ? 'Store is open' : 'Store is closed'}
+          {isOpen ? (
+            'Store is open'
+          ) : (
+            <button
+              type="button"
+              className="text-accent-ink underline"
+              onClick={() => onNavigate('settings')}
+            >
+              Store is closed. Open it
+            </button>
+          )}
           {' · '}
           {publishedAt
             ? `Design published ${formatApiDateTime(publishedAt)}`

@@ -12,7 +12,7 @@ import { Message } from '../../../ui/form/Message'
 import { Notice } from '../../../ui/lists/ListNotice'
 import { managePath } from '../shopfrontManageRequest'
 import { isStudioTab, type ShopfrontTab } from '../tabs'
-import { createStudio } from './createStudio'
+import { createStudio, SAVED } from './createStudio'
 import { LiveEditor } from './editor/LiveEditor'
 import { type OrderSummary, Overview } from './Overview'
 import { Templates } from './Templates'
@@ -84,6 +84,9 @@ function StudioTab({ tab, summary }: { tab: ShopfrontTab; summary: OrderSummary 
           )}
           <Message closeName="Dismiss message" onClose={() => studio.set({ notice: '' })}>
             {state.notice}
+            {state.notice === SAVED.publish &&
+              !settings.shopfront_enabled &&
+              ' Customers see it once the store is open.'}
           </Message>
           <Message>{state.uploadStatus}</Message>
         </div>

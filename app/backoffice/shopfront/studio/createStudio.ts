@@ -20,7 +20,7 @@ import { unsavedEditsOf } from './unsavedEdits'
 
 export type Studio = ReturnType<typeof createStudio>
 
-const SAVED = {
+export const SAVED = {
   draft: 'Draft saved. Your published store is unchanged.',
   publish: APP_SLOT === 'test' ? 'Design published to this test store.' : 'Design published to your store.',
 }

@@ -36,10 +36,11 @@ interface StaffFormDialogProps {
   actor: Roster['actor']
   /** Left out for a new one. */
   member?: StaffMember
+  onCreated?: (email: string) => void
   onClose: () => void
 }
 
-export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps) {
+export function StaffFormDialog({ actor, member, onCreated, onClose }: StaffFormDialogProps) {
   const form = useForm<StaffValues>({
     initial: {
       email: member?.email ?? '',
@@ -51,10 +52,12 @@ export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps
       is_active: true,
     },
     check: values => faultsOf(values, !member),
-    save: async (values, changes) =>
-      member
-        ? awaitAnswer(await updateStaffMember(member.business_user_id, changes), 'Staff member updated')
-        : awaitAnswer(await createStaffMember(values), 'Staff member added'),
+    async save(values, changes) {
+      if (member)
+        return awaitAnswer(await updateStaffMember(member.business_user_id, changes), 'Staff member updated')
+      await awaitAnswer(await createStaffMember(values), 'Staff member added')
+      onCreated?.(values.email.trim())
+    },
     failure: member ? 'Failed to update staff member' : 'Failed to create staff member',
   })
   const check = useIdentityCheck(member ? null : form.values)

@@ -76,7 +76,12 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
     (selected.length === 0 && 'Select products to print') ||
     printer.refusal ||
     (chosen.length === 0 && 'Select a saved label template first. Open V2 Designer to create one.')
-  const printButton = (
+  const isWithout = !printer.isUsable && !isBusy
+  const printButton = isWithout ? (
+    <Button size="lg" title={printer.refusal || undefined} onClick={() => openPage('printerSettings')}>
+      Connect printer
+    </Button>
+  ) : (
     <Button
       size="lg"
       busy={isBusy}
@@ -84,7 +89,7 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
       title={hindrance || undefined}
       onClick={() => run(printChosen)}
     >
-      {isBusy ? 'Preparing…' : printer.isUsable ? `Print (${selected.length})` : 'Connect printer'}
+      {isBusy ? 'Preparing…' : `Print (${selected.length})`}
     </Button>
   )
   const openDesigner = () => openPage('barcodeSettingsV2')
