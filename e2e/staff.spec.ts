@@ -44,6 +44,9 @@ test('a new cashier sells at once, and a withdrawn right leaves his open screen'
   await page.getByRole('combobox', { name: 'Role *' }).click()
   await page.getByRole('option', { name: 'Cashier' }).click()
   await button(page, 'Create').click()
+  const rights = page.getByRole('dialog', { name: 'Manage Permissions' })
+  await expect(rights).toContainText('Ruwan')
+  await rights.getByRole('button', { name: 'Cancel' }).click()
   await card(page, cashier.username).click()
   await looksRight(page, 'staff')
 

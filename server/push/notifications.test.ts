@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { formatBusinessDateYmd } from '../../common/time/time'
 import { createPushService } from '../../outside/pushService'
 import { type Caller, hire, newShop } from '../accounts/testing'
+import { openOnlineShop, orderOf } from '../shopfront/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 import { unique } from '../testing'
 import { sendDailyTotals } from './dailyTotals'
@@ -59,6 +60,22 @@ test('a sale is told once, to those who run the business and want to hear of it'
     ])
   await expect.poll(() => admin?.messages, PATIENCE).toMatchObject([{ notification_type: 'new_customers' }])
   expect(others.flatMap(({ messages }) => messages)).toEqual([])
+})
+
+test('an online order is told once, whatever was chosen for sales', async () => {
+  const service = createPushService()
+  const { owner, ask, show } = await openOnlineShop({}, { fetchPublic: service.take })
+  const phone = service.newBrowser()
+  await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
+  await owner.call('PUT', `${PATH}/preferences`, { sales: false })
+  const order = orderOf(await show(), 2)
+  for (const sent of [order, order, orderOf(order.items[0]?.product_id ?? 0, 1)]) await ask('/orders', sent)
+  const told = (number: number, total: string) => ({
+    title: 'New online order',
+    body: `Order #${number} · LKR ${total}`,
+    url: '?page=shopfront',
+  })
+  await expect.poll(() => phone.messages, PATIENCE).toMatchObject([told(1, '650'), told(2, '500')])
 })
 
 test('what happens in a shop is told in its category, and an edit that comes again is not', async () => {
