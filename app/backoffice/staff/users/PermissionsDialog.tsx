@@ -96,6 +96,12 @@ export function PermissionsDialog({ actor, member, onClose }: PermissionsDialogP
             onOpenChange={isOpen => setOpenModule(isOpen ? module : null)}
           >
             <div className="grid grid-cols-1 gap-x-3 sm:grid-cols-2">
+              {module === 'pos' && (
+                <p className="col-span-full text-sm text-muted">
+                  The till asks before refunds, exchanges and larger discounts once one employee is a “POS
+                  admin”. Tick that in Employees, when you edit the one who may approve them.
+                </p>
+              )}
               {actions.map(pair => (
                 <ToggleRow
                   key={pair.action}

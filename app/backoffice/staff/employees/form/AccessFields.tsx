@@ -156,6 +156,10 @@ function TillAccess({ form, employee }: SectionProps) {
       {is_pos_cashier && !is_cashier_admin && (
         <fieldset>
           <legend className="ui-field__label">Cashier permissions</legend>
+          <p className="text-xs text-muted">
+            The till keeps these limits once one employee is a “POS admin”, who approves what goes beyond
+            them. Where an owner or admin is signed in, any discount goes.
+          </p>
           <div className="grid grid-cols-2 gap-x-3.5 sm:grid-cols-4">
             {PERMISSIONS.map(([name, label]) => (
               <ToggleRow key={name} label={label} {...form.toggle(name)} />
