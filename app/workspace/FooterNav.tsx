@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { isDialogOpen } from '../ui/layers/layers'
 import { PageIcon } from '../ui/page/icons/PageIcon'
 import { findPage, HOME } from './pages'
 
@@ -43,14 +44,18 @@ export function FooterNav({ page, onOpenPage }: FooterNavProps) {
   )
 }
 
-/** Down hides, up shows, and so does another page. Lists scroll inside the page, so that all of them are heard. */
+/**
+ * Down hides, up shows, and so does another page. Lists scroll inside the page, so that all of them are heard, but not
+ * what lies over it or beside it: the page may be too short to bring the bar back.
+ */
 function useHidingOnScroll(page: string): boolean {
   const [hiddenOn, setHiddenOn] = useState<string | null>(null)
   useEffect(() => {
     const positions = new WeakMap<object, number>()
     let frame = 0
     const onScroll = ({ target }: Event) => {
-      if (frame) return
+      const isOfPage = !isDialogOpen() && (!(target instanceof Element) || target.closest('.dashboard-main'))
+      if (frame || !isOfPage) return
       frame = requestAnimationFrame(() => {
         frame = 0
         const element = target instanceof Element ? target : document.documentElement
