@@ -3,6 +3,7 @@ export interface SessionUser {
   id: number
   username: string
   email: string
+  phone?: string | null
   full_name?: string | null
   business_id: number | null
   branch_id: number | null

@@ -39,7 +39,7 @@ export function* summarizeInSteps(
     if (category) categories.add(category)
     const name = plain(product.product_name)
     if (name) items.add(name)
-    if (name || plain(product.variant_name)) variants++
+    if (plain(product.variant_name)) variants++
     if (++counted % 512 === 0) yield
   }
   return {

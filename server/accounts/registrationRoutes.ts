@@ -42,7 +42,12 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
     requireFewTexts(request)
     const { phone } = z.object({ phone: mobileField }).parse(request.body)
     await sendCode(ground, 'register', phone)
-    return { success: true, message: 'Verification code sent.' }
+    return {
+      success: true,
+      message: config.smsGateway
+        ? 'Verification code sent.'
+        : 'This server has no SMS gateway yet. Read the code in the window where the server was started.',
+    }
   })
 
   app.post('/api/v1/auth/register', open, async request => {

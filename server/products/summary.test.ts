@@ -48,7 +48,7 @@ test('the server counts a catalogue as a device does, for those who may see its 
     totalSale: 273.5,
     totalCategories: 1,
     totalItems: 2,
-    totalVariants: 3,
+    totalVariants: 2,
     totalStockQty: 3.3,
   })
   expect(normalizeProductsSummary((await ask()).body)).toEqual(local)

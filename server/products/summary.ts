@@ -32,7 +32,7 @@ const SUMMARY = `
          coalesce(sum(round(stock * price, 2)), 0)::float8 as total_sale_value,
          count(distinct category collate "C") as total_categories,
          count(distinct name collate "C") as total_items,
-         count(coalesce(name, variant)) as total_variants,
+         count(variant) as total_variants,
          round(coalesce(sum(stock), 0), 3)::float8 as total_stock_qty
     from counted`
 

@@ -15,7 +15,7 @@ import { Invitations } from './Invitations'
 import { SetupStep } from './SetupStep'
 
 interface FirstRunSetupProps {
-  user: Pick<SessionUser, 'email'>
+  user: Pick<SessionUser, 'email' | 'phone'>
   onComplete?: () => void
 }
 
@@ -28,7 +28,7 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
   })
   const [business, setBusiness] = useState<BusinessFields>(() => ({
     business_name: '',
-    ...contactOf({ email: user.email }),
+    ...contactOf({ email: user.email, phone: user.phone }),
     ...detectLocaleDefaults(),
   }))
   const [branch, setBranch] = useState<BranchFields>({
@@ -65,10 +65,8 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
     const current = reply.resumed && data ? overlay(business, data) : business
     setBusiness(current)
     await noteOnUser(businessId, branchId)
-    if (current.address) {
-      const { address, city, state } = current
-      setBranch({ ...branch, address, city, state })
-    }
+    const { phone, address, city, state } = current
+    setBranch({ ...branch, phone: branch.phone || phone, ...(address && { address, city, state }) })
     setStep(2)
   }
 

@@ -32,6 +32,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
   const mobile = useMobileCode(task)
   const usernameField = useRef<HTMLInputElement>(null)
   const codeField = useRef<HTMLInputElement>(null)
+  const submitButton = useRef<HTMLButtonElement>(null)
 
   const current = registerFaults({
     ...values,
@@ -48,6 +49,11 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
     field?.focus()
     field?.select()
   }, [task.fault, task.isBusy, mobile.isSent])
+
+  // The code has made the form longer than a phone.
+  useEffect(() => {
+    if (mobile.isSent) submitButton.current?.scrollIntoView({ block: 'nearest' })
+  }, [mobile.isSent])
 
   async function submit(event: FormEvent) {
     event.preventDefault()
@@ -126,6 +132,18 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
               task.setFault('')
             }}
           />
+          <PasswordField
+            label="Password"
+            placeholder="Create a password (min 6 characters)"
+            {...field('password')}
+            autoComplete="new-password"
+          />
+          <PasswordField
+            label="Confirm Password"
+            placeholder="Confirm your password"
+            {...field('confirmation')}
+            autoComplete="new-password"
+          />
           {mobile.isSent && (
             <div className="col-span-full grid items-start gap-x-4 gap-y-2 sm:grid-cols-2">
               <CodeField
@@ -146,20 +164,9 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
               </Button>
             </div>
           )}
-          <PasswordField
-            label="Password"
-            placeholder="Create a password (min 6 characters)"
-            {...field('password')}
-            autoComplete="new-password"
-          />
-          <PasswordField
-            label="Confirm Password"
-            placeholder="Confirm your password"
-            {...field('confirmation')}
-            autoComplete="new-password"
-          />
         </div>
         <Button
+          ref={submitButton}
           type="submit"
           size="lg"
           block

@@ -56,7 +56,7 @@ export function ShopCheckoutPage() {
               {...field('phone')}
             />
           </Step>
-          <Step icon={pin} title="Delivery Address">
+          <Step icon={pin} title="Delivery Address *">
             <Address checkout={checkout} />
           </Step>
           {shop.delivery_options.length > 0 && (

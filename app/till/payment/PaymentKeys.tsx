@@ -45,7 +45,7 @@ export function PaymentKeys({ till }: { till: Till }) {
           <p>Type amount in search bar, then tap Cash / Card / …</p>
         ) : (
           <>
-            <span>Tap: pay and print</span>
+            <span>Tap: pay</span>
             <span>Hold: pay without paper</span>
           </>
         )}
