@@ -175,8 +175,8 @@ test('a whole day stands in the report, the history and the accounts, also when 
   await typeInto(till.page.getByLabel('How many Rs. 1,000 notes'), '3')
   await button('Bank deposit').click()
   await button('Cash Out').click()
-  await expect(dialog('Cash Out')).toContainText('Cash out saved. Slip did not print')
-  await button('Close').click()
+  // This till has no printer for the slip, and says nothing of it.
+  await expect(dialog('Cash Out')).toBeHidden()
 
   const count = { '5,000': 2, '1,000': 3, 500: 1 }
   await test.step('a close that is cut off has not happened', async () => {

@@ -91,6 +91,9 @@ test('a network printer is tested and added, prints through the server, and is e
   await page.getByRole('option', { name: 'Kitchen (Network)' }).click()
   await press('Test')
   await expect.poll(paper).toMatchObject([SLIP, SLIP])
+  await page.getByRole('combobox', { name: 'Receipt printer' }).click()
+  await page.getByRole('option', { name: 'Print dialog of this device' }).click()
+  await expect(page.getByText('“Print” opens the print dialog of this device')).toBeVisible()
 
   await press('Back to dashboard')
   await page
@@ -106,6 +109,8 @@ test('a network printer is tested and added, prints through the server, and is e
   await looksRight(page, 'printer-form')
   await press('Save', form)
   await expect(card).toContainText('58mm')
+  // Receipts go there now.
+  await expect(page.getByText('Kitchen (Network)')).toBeVisible()
   await looksRight(page, 'printers-tab')
   printer.switchOff()
   await press('Test print', card)

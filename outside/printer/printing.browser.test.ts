@@ -12,7 +12,7 @@ import { storeChoice } from '../../app/printing/printers/printerChoice'
 import type { ReceiptPrinter } from '../../app/printing/printers/receiptPrinter'
 import { toBytes } from '../../app/printing/receipts/escpos/commands'
 import { buildReceiptPayloadFromSale } from '../../app/printing/receipts/payload/buildReceiptPayload'
-import { xReportSlip } from '../../app/printing/slips/xReportSlip'
+import { sendXReport, xReportSlip } from '../../app/printing/slips/xReportSlip'
 import { sampleItem, sampleReceipt } from '../../common/receipt/samples'
 import { buildXReportPayload } from '../../common/register/registerReport'
 import { readEscPos } from './readEscPos'
@@ -161,6 +161,12 @@ test('a sale is printed with the cents it was stored with, and a till without pr
   expect(receipt.items.map(({ total }) => total)).toEqual([99.91, 99.91])
 
   expect(await printBillReceipt(sale)).toEqual({ success: false, message: NO_PRINTER })
+  const report = buildXReportPayload({ register_number: 'REG-1' })
+  expect(await sendXReport(report, { isPressed: false })).toEqual({ success: false, message: NO_PRINTER })
+  expect(await sendXReport(report, { isPressed: true })).toEqual({
+    success: true,
+    message: 'Print dialog opened',
+  })
   storeChoice('receipt', "somebody else's")
   expect(await printBillReceipt(sale)).toEqual({ success: false, message: PRINTER_GONE })
 })

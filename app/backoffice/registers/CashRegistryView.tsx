@@ -53,7 +53,8 @@ export function CashRegistryView() {
 
   function showClosed({ register, summary }: ClosedRegister) {
     show(register)
-    void printer.print(buildXReportPayload(register, summary), 'Register closed. Print failed')
+    const report = buildXReportPayload(register, summary)
+    void printer.print(report, 'Register closed. Print failed', { isPressed: false })
   }
 
   const reprint = {

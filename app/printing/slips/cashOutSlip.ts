@@ -80,4 +80,4 @@ export function cashOutSlip(slip: CashOutSlipData) {
   ])
 }
 
-export const sendCashOut = (slip: CashOutSlipData) => sendSlip(cashOutSlip(slip))
+export const sendCashOut = (slip: CashOutSlipData) => sendSlip(cashOutSlip(slip), {})

@@ -141,4 +141,7 @@ export function salarySlip(pay: SalarySlipData): Slip {
 }
 
 export const sendSalarySlip = (pay: SalarySlipData) =>
-  sendSlip(salarySlip(pay), commands => ['print_salary_slip', { slipData: pay, commands }])
+  sendSlip(salarySlip(pay), { isPressed: true }, commands => [
+    'print_salary_slip',
+    { slipData: pay, commands },
+  ])

@@ -5,6 +5,7 @@ import { authService } from '../../auth/authService'
 import { localBusinesses } from '../../auth/businessList'
 import { loadScripts, OUR_SCRIPTS } from '../../documents/scriptFonts'
 import { holdUpdatesDuring } from '../../foundation/saleInProgress'
+import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import type { PrintResult } from '../dispatch/printResult'
 import { printPage } from '../dispatch/transports/printDialog'
 import type { PrintOptions } from '../dispatch/transports/transport'
@@ -43,8 +44,14 @@ export function slipBytes(slip: Slip, settings: ReceiptSettings, paper: PaperWid
 /** How a slip travels to another device, where it is more than the finished `commands`. */
 type AsRemoteJob = (commands: string, paper: PaperWidth) => [PrintAction, PrintData]
 
+export interface SlipOptions {
+  /** Somebody pressed "Print": where no printer was chosen, the print dialog opens, as for receipts. */
+  isPressed?: boolean
+}
+
 /** Prints on the receipt printer, whatever road leads to it. Never throws. */
-export const sendSlip = (slip: Slip, asRemoteJob?: AsRemoteJob) => holdUpdatesDuring(send(slip, asRemoteJob))
+export const sendSlip = (slip: Slip, options: SlipOptions, asRemoteJob?: AsRemoteJob) =>
+  holdUpdatesDuring(send(slip, options, asRemoteJob))
 
 /** As on receipts, a shop that never changed them has its name all the same. */
 async function readSettings(): Promise<ReceiptSettings> {
@@ -58,16 +65,16 @@ async function readSettings(): Promise<ReceiptSettings> {
   return { ...settings, business_name: settings.business_name || firstText(business?.business_name) }
 }
 
-async function send(slip: Slip, asRemoteJob?: AsRemoteJob): Promise<PrintResult> {
+async function send(slip: Slip, { isPressed }: SlipOptions, asRemoteJob?: AsRemoteJob): Promise<PrintResult> {
   try {
     const [printer, settings] = await Promise.all([chosenReceiptPrinter(), readSettings(), loadScripts()])
-    if (!printer) return { success: false, message: whyNoPrinter() }
-    const paper = settings.paper_width ?? printer.paperWidth ?? 80
-    if (printer.transport === 'remote' && asRemoteJob) {
+    if (!printer && !isPressed && !isWindowsDeviceApp()) return { success: false, message: whyNoPrinter() }
+    const paper = settings.paper_width ?? printer?.paperWidth ?? 80
+    if (printer?.transport === 'remote' && asRemoteJob) {
       const commands = encodeRelayCommands(slipBytes(slip, settings, paper))
       return await sendRemotePrint(printer.userId, ...asRemoteJob(commands, paper))
     }
-    const transport = transportTo(printer)
+    const transport = printer && transportTo(printer)
     if (transport)
       return await transport.print(slipBytes(slip, settings, paper), { isAsked: true, isSlow: slip.isSlow })
     return await printPage(slip.page(paper, settings), { paperWidth: paper })

@@ -1,7 +1,7 @@
 import { countTotalOf, otherTakingsOf, type XReportPayload } from '../../../common/register/registerReport'
 import { describeCashOut } from './cashOutSlip'
 import { amountIfAny, amountRow, countRows, factIfAny, type Line, RULE, registerSlip } from './registerSlip'
-import { sendSlip } from './slip'
+import { type SlipOptions, sendSlip } from './slip'
 
 const section = (text: string): Line[] => [RULE, { text, mode: 'small' }]
 
@@ -91,5 +91,5 @@ export function xReportSlip(report: XReportPayload) {
   ])
 }
 
-export const sendXReport = (report: XReportPayload) =>
-  sendSlip(xReportSlip(report), commands => ['print_xreport', { reportData: report, commands }])
+export const sendXReport = (report: XReportPayload, options: SlipOptions) =>
+  sendSlip(xReportSlip(report), options, commands => ['print_xreport', { reportData: report, commands }])

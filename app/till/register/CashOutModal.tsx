@@ -8,6 +8,7 @@ import { firstText } from '../../../common/text/cleanText'
 import { CASH_REASONS } from '../../backoffice/registers/cashReasons'
 import { useRunningSummary } from '../../backoffice/registers/useRegisterSummary'
 import { cashOutOfTakings, type NewCashMovement } from '../../data/registers/cashMovements'
+import { NO_PRINTER } from '../../printing/dispatch/printResult'
 import { sendCashOut } from '../../printing/slips/cashOutSlip'
 import { Button } from '../../ui/controls/Button'
 import { ChipGroup } from '../../ui/controls/Chip'
@@ -77,7 +78,7 @@ export function CashOutModal({ till }: { till: Till }) {
         previousCashOuts: earlier,
       })
       clearTimeout(timer)
-      if (success) return
+      if (success || message === NO_PRINTER) return
       const news = `Cash out saved. Slip did not print: ${message || 'printer not ready'}`
       setSaved({ news, isFault: true })
       // The form must not close over this news.

@@ -26,7 +26,7 @@ export function ClosedRegisterDialog({ closed, onDone }: { closed: ClosedRegiste
     if (wasSent.current) return
     wasSent.current = true
     // A till without a printer is not told so every night.
-    void printer.print(report, undefined, { needsPrinter: false })
+    void printer.print(report, undefined, { isPressed: false })
   })
   useEffect(() => printOnce(), [])
 

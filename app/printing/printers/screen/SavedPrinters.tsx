@@ -5,11 +5,10 @@ import { IconButton } from '../../../ui/controls/IconButton'
 import { refresh, trash } from '../../../ui/controls/icons'
 import { State } from '../../../ui/controls/State'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
-import { roadTo } from '../chosenReceiptPrinter'
+import { makeDefault } from '../defaultPrinter'
 import { autoDetectPrinters, isUsable } from '../detection'
 import type { Printer } from '../printer'
-import { storeChoice } from '../printerChoice'
-import { forgetPrinter, setDefaultPrinter } from '../printerRegistry'
+import { forgetPrinter } from '../printerRegistry'
 import { BluetoothConnection, BluetoothNotifications } from './BluetoothButtons'
 import { statusHint, statusText, typeLabel } from './printerTexts'
 import { tellOutcome } from './tellOutcome'
@@ -32,9 +31,9 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
     setBusy(null)
   }
 
-  const makeDefault = (printer: Printer) =>
+  const setDefault = (printer: Printer) =>
     change(printer, 'default', () =>
-      tellOutcome(() => printHere(printer), {
+      tellOutcome(() => makeDefault(printer), {
         done: 'Default printer updated',
         failed: 'Failed to set default',
       }),
@@ -99,7 +98,7 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
                 variant="quiet"
                 size="sm"
                 busy={busy?.id === printer.id && busy.action === 'default'}
-                onClick={() => makeDefault(printer)}
+                onClick={() => setDefault(printer)}
               >
                 Set as default
               </Button>
@@ -135,13 +134,4 @@ function PrinterFacts(printer: Printer) {
       </p>
     </div>
   )
-}
-
-/** Who makes a printer his default expects the next receipt there. */
-async function printHere(printer: Printer): Promise<void> {
-  const { id, role, shell } = printer
-  // A shell's default is where receipts go, which a label printer must never become.
-  if (!shell) await setDefaultPrinter(id)
-  // A kind that nothing can be sent to must not take the place of a printer that works.
-  if (roadTo(printer)) storeChoice(role, id)
 }

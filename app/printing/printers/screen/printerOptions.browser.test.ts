@@ -81,6 +81,14 @@ test("another person's printers are offered at each of his devices, and a chosen
   })
 })
 
+test("a receipt printer can be given up again for this device's own dialog", () => {
+  const chosen = around({ choice: 'remote:7:till' })
+  expect(printerOptions(chosen)).toEqual([
+    { value: '', label: 'Print dialog of this device' },
+    { value: 'remote:7:till', label: 'Remote user 7 (offline)' },
+  ])
+})
+
 test.each([
   [null, { name: 'Not set' }],
   ['gone', { name: 'Not set' }],

@@ -43,9 +43,7 @@ export function printerOptions(given: Surroundings): { value: string; label: str
     own.some(({ shell }) => shell?.transport === 'system' && shell.device === device)
   const isReady = serviceHasPrinter(service, role)
   const options = [
-    // Receipts need a printer; only the Windows app can do without, by asking each time.
-    choice && isWindows && { value: '', label: '— Select printer (none) —' },
-    choice && !isWindows && role === 'barcode' && { value: '', label: '— Select —' },
+    choice && { value: '', label: labelOfNone(role) },
     isWindows && role === 'receipt' && { value: PRINT_DIALOG, label: 'Web print dialog' },
     ...windowsPrinters
       .filter(printer => !isSaved(printer))
@@ -62,6 +60,12 @@ export function printerOptions(given: Surroundings): { value: string; label: str
     ...remoteOptions(given),
   ]
   return options.filter(option => !!option)
+}
+
+/** Without a printer receipts go through a dialog, which the Windows app also has as a choice of its own. */
+function labelOfNone(role: PrinterRole): string {
+  if (isWindowsDeviceApp()) return '— Select printer (none) —'
+  return role === 'receipt' ? 'Print dialog of this device' : '— Select —'
 }
 
 function toOption(printer: Printer) {

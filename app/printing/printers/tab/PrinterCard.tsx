@@ -7,9 +7,10 @@ import { State } from '../../../ui/controls/State'
 import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { Facts } from '../../../ui/lists/Facts'
+import { makeDefault } from '../defaultPrinter'
 import { autoDetectPrinters } from '../detection'
 import { isPrinter, type Printer } from '../printer'
-import { forgetPrinter, setDefaultPrinter } from '../printerRegistry'
+import { forgetPrinter } from '../printerRegistry'
 import { typeLabel } from '../screen/printerTexts'
 import { checkPrinterConnection, type Report, selectDevice, testPrinter } from './printerChecks'
 import { userPrinter } from './userPrinter'
@@ -31,8 +32,8 @@ async function remove(printer: Printer): Promise<void> {
   }
 }
 
-const makeDefault = ({ id }: Printer) =>
-  change(setDefaultPrinter(id), 'Default printer set successfully!', 'Failed to set default printer')
+const setDefault = (printer: Printer) =>
+  change(makeDefault(printer), 'Default printer set successfully!', 'Failed to set default printer')
 
 export function PrinterCard({ printer, onEdit }: { printer: Printer; onEdit: () => void }) {
   const { id, name, type, connection, paperWidth, autoPrint, isDefault } = printer
@@ -70,7 +71,7 @@ export function PrinterCard({ printer, onEdit }: { printer: Printer; onEdit: () 
         ]}
       />
       <div className="-mx-1 mt-auto -mb-1 flex flex-wrap">
-        {!isDefault && <IconButton name="Set as default" icon={star} onClick={() => makeDefault(printer)} />}
+        {!isDefault && <IconButton name="Set as default" icon={star} onClick={() => setDefault(printer)} />}
         <IconButton
           name={isMine ? 'My printer (click to keep)' : 'Set as my printer'}
           icon={isMine ? check : user}

@@ -12,9 +12,10 @@ import { useForm } from '../../../ui/form/useForm'
 import { getLocalhostPrintServerUrl } from '../../dispatch/transports/localPrintService'
 import { isNothingChosen } from '../../dispatch/transports/usbChooser'
 import { webUsb } from '../../dispatch/transports/webUsb'
+import { printHere } from '../defaultPrinter'
 import { autoDetectPrinters, describeUsbDevice } from '../detection'
 import type { Printer } from '../printer'
-import { addPrinter, updatePrinter } from '../printerRegistry'
+import { addPrinter, getAllLocalPrinters, updatePrinter } from '../printerRegistry'
 
 const TYPES = [
   { value: 'network', label: 'Network' },
@@ -75,6 +76,8 @@ export function PrinterForm({ printer, onClose }: { printer: Printer | null; onC
           `${printer ? 'Failed to update printer' : 'Failed to add printer'}: ${errorMessage(error)}`,
         )
       })
+      const chosen = changes.is_default && (await getAllLocalPrinters()).find(one => one.isDefault)
+      if (chosen) printHere(chosen)
       await autoDetectPrinters()
       showToast(printer ? 'Printer updated successfully!' : 'Printer added successfully!', {
         type: 'success',
