@@ -6,6 +6,9 @@ export const NETWORK_TEST_PATH = '/api/v1/printers/network-test'
 
 export const USUAL_PRINTER_PORT = 9100
 
+export const NO_NETWORK_PRINTING =
+  'This server prints on no network printer. Whoever runs it sets NETWORK_PRINTERS to their addresses.'
+
 export interface NetworkAddress {
   host: string
   port: number

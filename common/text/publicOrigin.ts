@@ -1,3 +1,7 @@
+/** Such a name leads every device to itself. */
+export const isLoopbackHost = (host: string) =>
+  host === 'localhost' || host.endsWith('.localhost') || host.startsWith('127.') || host === '[::1]'
+
 /** Whether a host of an address is known only inside a network or on one machine. */
 export function isLocalHost(hostname: string): boolean {
   const name = hostname.replace(/^\[|\]$|\.$/g, '')

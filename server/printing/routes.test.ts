@@ -41,7 +41,7 @@ test('jobs of several tills arrive whole and one after another, and a failure is
 })
 
 test.each([
-  [{ NETWORK_PRINTERS: '' }, 'Network printing is not set up on this server.'],
+  [{ NETWORK_PRINTERS: '' }, 'sets NETWORK_PRINTERS'],
   [{ NETWORK_PRINTERS: '192.168.1.0/24, 127.0.0.2' }, 'not among the printers'],
   [{ NETWORK_PRINTER_PORTS: '9100' }, 'no printer port'],
 ])('with %j nothing is called', async (settings, sentence) => {

@@ -29,7 +29,8 @@ export async function sendToPrinter(
   // The address that was checked is the one that is called: a name could mean another one a moment later.
   const { address } = await lookup(host, 4).catch(() => ({ address: null }))
   if (!address) return NOT_REACHABLE
-  if (!addresses.check(address)) return 'This address is not among the printers that the server may reach.'
+  if (!addresses.check(address))
+    return 'This address is not among the printers that the server may reach. Whoever runs it adds it to NETWORK_PRINTERS.'
 
   const key = `${address}:${port}`
   const latestStart = Date.now() + LONGEST_WAIT_MS

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import type { AboutServer } from '../../common/receipt/aboutServer'
 import { requireSession } from '../accounts/gate'
 import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
@@ -26,11 +27,15 @@ export async function findTemplate(queries: Queries, businessId: number) {
   return row && toRecord<'business_receipt_settings'>(row)
 }
 
-/** The receipt template of a business, and where the codes on its receipts lead. All of its tills print by them. */
+/** The receipt template of a business, and what its tills have to know of this server to print by it. */
 export async function receiptRoutes(app: FastifyInstance, { config, database }: Ground): Promise<void> {
   app.get(PATH, async request => {
     const template = await findTemplate(database, askedPlace(request).businessId)
-    return { settings: template?.settings ?? {}, public_url: config.publicUrl }
+    const about: AboutServer = {
+      public_url: config.publicUrl,
+      prints_on_network: config.printerNetwork !== null,
+    }
+    return { settings: template?.settings ?? {}, ...about }
   })
 
   app.put(PATH, async request => {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { getPublicOrigin } from '../../foundation/publicAddress'
+import { getPublicOrigin } from '../../foundation/aboutServer'
 import { classes } from '../../ui/classes'
 
 /** The public shop as this same application serves it. */

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { stripControlChars } from '../../../common/text/cleanText'
+import { aboutServer } from '../../foundation/aboutServer'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { isWindowsDeviceApp, nativeDevice } from '../../foundation/shells/nativeDevice'
 import { onStored } from '../../storage/live/onStored'
@@ -97,7 +98,11 @@ export function describeUsbDevice(device: {
   return { usbId, name: stripControlChars(device.productName) || `USB Printer (${usbId})` }
 }
 
+/** A network printer on which this server does not print. */
+export const REFUSED = 'refused'
+
 function statusOf({ type, connection, status }: Printer, devices: readonly UsbPrinterDevice[]) {
+  if (type === 'network' && aboutServer.read().prints_on_network === false) return REFUSED
   if (type !== 'usb') return status
   const isThere = devices.some(({ usbId }) => usbId === connection.toUpperCase())
   return isThere ? 'connected' : 'not_connected'

@@ -1,7 +1,7 @@
 import { create } from 'qrcode'
 import { billLink } from '../../../common/sale/billLink'
 import { authService } from '../../auth/authService'
-import { getPublicOrigin } from '../../foundation/publicAddress'
+import { getPublicOrigin } from '../../foundation/aboutServer'
 
 export const getBillPublicShortUrl = (saleNumber: unknown) =>
   billLink(saleNumber, getPublicOrigin(), authService.user?.business_id)

@@ -1,5 +1,5 @@
 import { USUAL_FOOTER } from '../../../common/receipt/receiptSettings'
-import { getPublicOrigin, WHO_SETS_IT } from '../../foundation/publicAddress'
+import { getPublicOrigin, WHO_SETS_IT } from '../../foundation/aboutServer'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import { Choice } from '../../ui/controls/Choice'
 import { Slider } from '../../ui/controls/Slider'

@@ -2,10 +2,12 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { toEpochMs } from '../../../common/time/time'
+import { aboutServer } from '../../foundation/aboutServer'
 import { getClockTickMs } from '../../foundation/performance'
 import { findReceiptPrinter } from '../../printing/printers/chosenReceiptPrinter'
 import { detectedPrinters } from '../../printing/printers/detection'
 import { useChoice } from '../../printing/printers/printerChoice'
+import type { ReceiptPrinter } from '../../printing/printers/receiptPrinter'
 import { useIsOnline } from '../../sync/status/link'
 import { readSyncFacts } from '../../sync/status/useSyncStatus'
 import { Icon } from '../../ui/controls/Icon'
@@ -59,9 +61,12 @@ function PrinterPill() {
   const choice = useChoice('receipt')
   const { printers, usbDevices } = useStore(detectedPrinters)
   const printer = choice ? findReceiptPrinter(choice, printers ?? []) : null
-  const isConnected =
-    printer &&
-    (printer.transport !== 'usb' || usbDevices.some(({ usbId }) => usbId === printer.usbId.toUpperCase()))
+  const { prints_on_network = true } = aboutServer.use()
+  const isThere = (one: ReceiptPrinter) =>
+    one.transport === 'usb'
+      ? usbDevices.some(({ usbId }) => usbId === one.usbId.toUpperCase())
+      : one.transport !== 'network' || prints_on_network
+  const isConnected = printer && isThere(printer)
   return (
     <Pill
       icon={print}

@@ -1,5 +1,5 @@
 import { bareDomain, domainProof, isShopSlug } from '../../../../common/shop/settings'
-import { getPublicOrigin, WHO_SETS_IT } from '../../../foundation/publicAddress'
+import { getPublicOrigin, WHO_SETS_IT } from '../../../foundation/aboutServer'
 import { useServer } from '../../../foundation/reading/useServer'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { Message } from '../../../ui/form/Message'
@@ -130,7 +130,7 @@ function CustomDomain(props: SetupProps) {
     business_id,
   )
   const isSound = domain !== '' && (domain === saved || answer?.available === true)
-  const host = platform_domain || location.hostname
+  const host = platform_domain || new URL(getPublicOrigin() || location.origin).hostname
   const proof = domainProof(domain || EXAMPLE_DOMAIN, business_id)
   return (
     <SetupCard

@@ -1,3 +1,4 @@
+import { isLoopbackHost } from '../../../../common/text/publicOrigin'
 import { readSetting } from '../../../foundation/settingsStore'
 import { lsUnderscore } from '../../../foundation/slot'
 import { DRAWER_PULSE } from '../../receipts/escpos/commands'
@@ -16,9 +17,6 @@ export const getLocalhostPrintServerUrl = () => readSetting(ADDRESS_KEY)?.trim()
 
 /** From then on it is the print service of this computer. */
 export const forgetLocalhostPrintServerUrl = () => localStorage.removeItem(ADDRESS_KEY)
-
-export const isLoopbackHost = (host: string) =>
-  host === 'localhost' || host.endsWith('.localhost') || host.startsWith('127.') || host === '[::1]'
 
 export function readAddress(address: string): { host: string; port: string } {
   const [, host = '', port = ''] = /^(\[[^\]]*\]|[^:]*):?(.*)$/.exec(address.trim()) ?? []

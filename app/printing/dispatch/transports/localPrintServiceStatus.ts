@@ -1,5 +1,6 @@
+import { isLoopbackHost } from '../../../../common/text/publicOrigin'
 import type { PrinterRole } from '../../printers/printer'
-import { callService, getLocalhostPrintServerUrl, isLoopbackHost, readAddress } from './localPrintService'
+import { callService, getLocalhostPrintServerUrl, readAddress } from './localPrintService'
 
 const CHECK_PATIENCE_MS = 8_000
 /** The browser may be asking the user for permission meanwhile. */

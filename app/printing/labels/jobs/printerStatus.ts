@@ -1,3 +1,4 @@
+import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import type { LabelPrinter } from '../../printers/chosenLabelPrinter'
 import type { Printer } from '../../printers/printer'
 import { statusText, windowsStatusLabel } from '../../printers/screen/printerTexts'
@@ -7,7 +8,7 @@ export interface FoundLabelPrinter {
   printer: LabelPrinter
   /** Its record, where it has one. */
   saved?: Pick<Printer, 'type' | 'connection' | 'shell' | 'status'>
-  /** A USB printer is plugged in and allowed; the person behind a remote one is online. */
+  /** A USB printer is plugged in and allowed, the person behind a remote one is online, the server calls printers. */
   isThere: boolean
 }
 
@@ -46,6 +47,8 @@ export function describeLabelPrinter(
     case 'localService':
       return { ...ATTACHED, word: 'Configured', detail: `Localhost · ${printer.address || 'localhost:9753'}` }
     case 'network':
+      if (!isThere)
+        return { ...AWAY, word: 'Not set up', detail: NO_NETWORK_PRINTING, refusal: NO_NETWORK_PRINTING }
       return {
         ...ATTACHED,
         word: 'Configured',

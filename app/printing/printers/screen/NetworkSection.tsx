@@ -1,5 +1,10 @@
 import { useState } from 'react'
-import { hostFault, portFault, USUAL_PRINTER_PORT } from '../../../../common/printers/networkPrinter'
+import {
+  hostFault,
+  NO_NETWORK_PRINTING,
+  portFault,
+  USUAL_PRINTER_PORT,
+} from '../../../../common/printers/networkPrinter'
 import { showToast } from '../../../foundation/events'
 import { classes } from '../../../ui/classes'
 import { Button } from '../../../ui/controls/Button'
@@ -91,7 +96,7 @@ export function NetworkSection() {
           {testing.isBusy ? 'Checking…' : testing.fault || describe(result)}
         </p>
       </div>
-      {result?.success === false && (
+      {result?.success === false && result.message !== NO_NETWORK_PRINTING && (
         <p className="text-sm text-muted">If it printed but test failed, use Add manually.</p>
       )}
       <div className="flex flex-wrap gap-2">

@@ -1,9 +1,10 @@
 import { NETWORK_TEST_PATH, type NetworkAddress } from '../../../../common/printers/networkPrinter'
 import { normalizeReceiptSettings } from '../../../../common/receipt/receiptSettings'
+import { isLoopbackHost } from '../../../../common/text/publicOrigin'
 import { callServer } from '../../../foundation/api'
 import type { PrintResult } from '../../dispatch/printResult'
 import { toBase64, toByteText } from '../../dispatch/transports/byteText'
-import { callService, isLoopbackHost } from '../../dispatch/transports/localPrintService'
+import { callService } from '../../dispatch/transports/localPrintService'
 import { prepareReceiptBytes } from '../../receipts/escpos/prepareReceiptBytes'
 import { testReceipt } from '../testReceipt'
 

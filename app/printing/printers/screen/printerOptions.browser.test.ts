@@ -95,7 +95,12 @@ test.each([
   ['Counter', { name: 'Counter (USB)', tone: 'good', note: 'Receipt printer connected' }],
   ['Unplugged', { tone: 'bad', note: 'Receipt printer not connected' }],
   ['localhost:pos', { name: 'Localhost POS', tone: 'good' }],
+  ['Kitchen', { tone: 'bad', note: expect.stringContaining('sets NETWORK_PRINTERS') }],
 ])('the choice %s is in use as %j', (choice, shown) => {
-  const printers = [printer('Counter'), printer('Unplugged', { status: 'not_connected' })]
+  const printers = [
+    printer('Counter'),
+    printer('Unplugged', { status: 'not_connected' }),
+    printer('Kitchen', { type: 'network', status: 'refused' }),
+  ]
   expect(printerInUse(around({ choice, printers, service: online }))).toMatchObject(shown)
 })

@@ -1,3 +1,4 @@
+import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import { isWindowsDeviceApp } from '../../../foundation/shells/nativeDevice'
 import type { Tone } from '../../../ui/controls/State'
 import {
@@ -7,7 +8,7 @@ import {
 import type { OnlinePrinterUser } from '../../remote/onlinePrinters'
 import { remoteUserOf } from '../../remote/remoteChoice'
 import { roadTo } from '../chosenReceiptPrinter'
-import { isUsable, type WindowsPrinter } from '../detection'
+import { isUsable, REFUSED, type WindowsPrinter } from '../detection'
 import { isPrinter, type Printer, type PrinterRole } from '../printer'
 import { PRINT_DIALOG, PRINT_SERVICE } from '../printerChoice'
 import { typeLabel, windowsStatusLabel } from './printerTexts'
@@ -76,6 +77,7 @@ function toOption(printer: Printer) {
 function stateOf(printer: Printer): string {
   const { type, shell, status } = printer
   if (shell?.transport === 'system') return windowsStatusLabel(status, shell.device)
+  if (status === REFUSED) return 'not set up on this server'
   if (isUsable(printer)) return 'connected'
   return type === 'usb' ? 'USB not connected' : ''
 }
@@ -128,6 +130,7 @@ export function printerInUse(given: Surroundings): {
   return {
     name,
     ...state,
+    ...(status === REFUSED && { note: NO_NETWORK_PRINTING }),
     ...(shell?.transport === 'system' && { note: windowsStatusLabel(status, shell.device) }),
   }
 }

@@ -1,3 +1,5 @@
+import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
+import { REFUSED } from '../detection'
 import type { Printer } from '../printer'
 
 const TYPES: Record<string, string> = {
@@ -41,6 +43,7 @@ export function statusText({
   status = '',
 }: Pick<Printer, 'type' | 'shell' | 'status'>): string | null {
   if (type === 'usb') return status === 'connected' ? 'Connected' : 'Not connected'
+  if (status === REFUSED) return 'Not set up on this server'
   if (!shell) return null
   if (shell.transport === 'bluetooth') return BLUETOOTH[status] ?? 'Check Bluetooth and pairing'
   if (shell.transport === 'system') return windowsStatusLabel(status, shell.device)
@@ -49,6 +52,7 @@ export function statusText({
 }
 
 export function statusHint({ type, status }: Printer): string | undefined {
+  if (status === REFUSED) return NO_NETWORK_PRINTING
   if (type !== 'usb') return undefined
   return status === 'connected'
     ? 'USB device is connected and authorized'

@@ -1,3 +1,4 @@
+import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import { authService } from '../../../auth/authService'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { showToast } from '../../../foundation/events'
@@ -8,7 +9,7 @@ import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { Facts } from '../../../ui/lists/Facts'
 import { makeDefault } from '../defaultPrinter'
-import { autoDetectPrinters } from '../detection'
+import { autoDetectPrinters, isUsable, REFUSED } from '../detection'
 import { isPrinter, type Printer } from '../printer'
 import { forgetPrinter } from '../printerRegistry'
 import { typeLabel } from '../screen/printerTexts'
@@ -40,7 +41,8 @@ export function PrinterCard({ printer, onEdit }: { printer: Printer; onEdit: () 
   const mine = userPrinter(authService.user?.id ?? 0)
   const isMine = isPrinter(printer, mine.use() ?? '')
   // A network printer is taken on trust; a helper's or a cloud's has never been seen.
-  const isOnline = type === 'network' || printer.status === 'connected'
+  const isOnline = type === 'network' ? isUsable(printer) : printer.status === 'connected'
+  const whyNot = printer.status === REFUSED ? NO_NETWORK_PRINTING : 'Not Connected'
 
   function makeMine() {
     mine.write(id)
@@ -67,7 +69,7 @@ export function PrinterCard({ printer, onEdit }: { printer: Printer; onEdit: () 
           ['Connection:', connection],
           ['Paper Width:', `${Number(paperWidth) || 80}mm`],
           ['Auto-print:', autoPrint === false ? 'No' : 'Yes'],
-          ['Status:', isOnline ? 'Online (Connected)' : 'Not Connected'],
+          ['Status:', isOnline ? 'Online (Connected)' : whyNot],
         ]}
       />
       <div className="-mx-1 mt-auto -mb-1 flex flex-wrap">

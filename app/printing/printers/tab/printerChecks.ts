@@ -1,3 +1,4 @@
+import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { sendReceipt } from '../../dispatch/sendReceipt'
 import { askForDevice, findAllowedDevice, isNothingChosen } from '../../dispatch/transports/usbChooser'
@@ -90,10 +91,12 @@ export async function testPrinter(printer: Printer): Promise<Report> {
   } catch (error) {
     if (isNothingChosen(error))
       return ['USB Printer Not Connected', 'Please connect the printer and try again.']
+    const message = errorMessage(error)
+    if (message === NO_NETWORK_PRINTING) return [message]
     return [
       'Test Print Failed',
       ...about,
-      `Error: ${explain(errorMessage(error))}`,
+      `Error: ${explain(message)}`,
       '',
       'Troubleshooting:',
       '- Printer is powered on',

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { normalizeReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { sampleItem, sampleReceipt } from '../../../../common/receipt/samples'
-import { publicUrl } from '../../../foundation/publicAddress'
+import { aboutServer } from '../../../foundation/aboutServer'
 import { sendReceipt } from '../../dispatch/sendReceipt'
 import { generateA4ReceiptHTML } from './a4Receipt'
 import { renderA4ReceiptPdf } from './a4ReceiptPdf'
@@ -22,7 +22,7 @@ test.each([
 ])(
   'without a printer of its own the till prints through the dialog, by template %j',
   async (template, size, text) => {
-    publicUrl.write('https://pos.example.lk')
+    aboutServer.write({ public_url: 'https://pos.example.lk' })
     const receipt = sampleReceipt({ customerName: foreign, items: [sampleItem({ name: 'Green\ntea' })] })
     const result = await sendReceipt(receipt, template, { isAsked: true })
     expect(result).toEqual({ success: true, message: 'Print dialog opened' })

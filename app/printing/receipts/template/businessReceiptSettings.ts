@@ -1,7 +1,8 @@
+import type { AboutServer } from '../../../../common/receipt/aboutServer'
 import { readTemplate, type StoredReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { authService } from '../../../auth/authService'
+import { aboutServer } from '../../../foundation/aboutServer'
 import { callServer } from '../../../foundation/api'
-import { publicUrl } from '../../../foundation/publicAddress'
 import { followStored } from '../../../storage/live/followStored'
 import { getAllFromTablesByTable } from '../../../storage/reads/rows'
 import { loadTemplate, saveTemplate } from './templateDatabase'
@@ -52,13 +53,14 @@ async function readOwnCopy(business: string): Promise<StoredReceiptSettings | nu
 export const fetchBusinessReceiptSettings = async () => askServer(await businessKey())
 
 async function askServer(business: string): Promise<{ template: StoredReceiptSettings | null } | null> {
-  const answer = await callServer<{ settings?: unknown; public_url?: string }>(PATH, {
+  const answer = await callServer<({ settings?: unknown } & Partial<AboutServer>) | null>(PATH, {
     timeoutInMs: PATIENCE_MS,
   })
   // Somebody may have switched to another business while the server answered.
   if (!answer.ok || (await businessKey()) !== business) return null
-  publicUrl.write(answer.data?.public_url ?? '')
-  const template = readTemplate(answer.data?.settings)
+  const { settings, ...about } = answer.data ?? {}
+  aboutServer.write(about)
+  const template = readTemplate(settings)
   if (!template) return { template }
   await saveTemplate(business, template).catch(error =>
     console.warn('[Receipt settings] The copy on this device could not be written:', error),
