@@ -1,5 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
 import { useAuth } from '../../auth/session'
+import { getOriginForDevices } from '../../foundation/aboutServer'
 import { onAppEvent } from '../../foundation/events'
 import { qrSvg } from '../../printing/receipts/billQr'
 import { webSocketService } from '../../sync/realtime/webSocketService'
@@ -57,8 +58,13 @@ export function CustomerDisplayTabPanel() {
   async function showLink() {
     setLink('')
     if (!user) return linking.setFault('Please log in to generate a customer display link.')
+    const origin = getOriginForDevices()
+    if (!origin)
+      return linking.setFault(
+        `Another device cannot open ${location.host}. Open Tavro here at the server's address in your network, then show the link again.`,
+      )
     try {
-      setLink(`${location.origin}${import.meta.env.BASE_URL}?token=${await fetchCustomerDisplayToken()}`)
+      setLink(`${origin}${import.meta.env.BASE_URL}?token=${await fetchCustomerDisplayToken()}`)
     } catch (error) {
       console.error('Customer display token error:', error)
       linking.setFault(

@@ -6,7 +6,7 @@ import {
   type GatewayManagement,
 } from '../../../../common/messages/gateway'
 import { useAuth } from '../../../auth/session'
-import { getAPIConfig } from '../../../foundation/api'
+import { getOriginForDevices } from '../../../foundation/aboutServer'
 import { useServer } from '../../../foundation/reading/useServer'
 import { openNativeSmsSettings, supportsNativeSmsSettings } from '../../../foundation/shells/nativeDevice'
 import { Button } from '../../../ui/controls/Button'
@@ -113,7 +113,11 @@ function BranchGateway({ offer, context, onChoose, phoneName }: BranchGatewayPro
           <>
             <div className="flex flex-wrap items-center justify-between gap-2">
               <Connection management={management} />
-              <Help>Server: {getAPIConfig().baseURL}</Help>
+              <Help>
+                Server:{' '}
+                {getOriginForDevices() ||
+                  `its address in your network, since the phone cannot open ${location.host}`}
+              </Help>
             </div>
             {!management && <LoadingArea label="Checking phone" />}
             {management && !device && <Pairing {...{ context, phoneName, act, isBusy }} />}
