@@ -182,6 +182,8 @@ export function onAppEvent<Name extends AppEventName>(
   name: Name,
   listener: (detail: AppEvents[Name]) => void,
 ): () => void {
+  // In a worker nobody is told anything.
+  if (typeof window === 'undefined') return () => {}
   const hear = (event: Event) => {
     // The table above is the contract between senders and listeners; an event without detail carries null.
     listener(((event as CustomEvent).detail ?? undefined) as AppEvents[Name])
