@@ -26,15 +26,23 @@ export async function findBill(
   number: string,
   { business_id, branch_id }: Shop,
 ): Promise<Bill | null> {
+  const key = normalizeSaleNumberKey(stripControlChars(number))
+  const business = business_id ?? (await firstSender(queries, key))
   const [row, another] = await queries.query<RecordRow>(
-    `select * from sales
-      where lower(data->>'sale_number') = $1 and deleted_at is null and business_id = coalesce($2,
-        (select business_id from sales where lower(data->>'sale_number') = $1 order by id limit 1))
+    `select * from sales where lower(data->>'sale_number') = $1 and deleted_at is null and business_id = $2
       order by branch_id is not distinct from $3 desc, created_at desc, id desc limit 2`,
-    [normalizeSaleNumberKey(stripControlChars(number)), business_id ?? null, branch_id ?? null],
+    [key, business, branch_id ?? null],
   )
   if (!row || (another && branch_id === undefined)) return null
   return withItems(queries, toRecord<'sales'>(row))
+}
+
+async function firstSender(queries: Queries, numberKey: string): Promise<number | undefined> {
+  const [first] = await queries.query<{ business_id: number }>(
+    `select business_id from sales where lower(data->>'sale_number') = $1 order by id limit 1`,
+    [numberKey],
+  )
+  return first?.business_id
 }
 
 export async function withItems(queries: Queries, sale: ShopRecord): Promise<Bill> {
