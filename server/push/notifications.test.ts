@@ -163,10 +163,11 @@ test.each([
   ['voided', { status: 'void' }],
   ['called a card sale', { payment_method: 'card' }],
   ['moved to another drawer', { register_number: 'REG-2' }],
+  ['charged to another customer', { customer_id: 8 }],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
 ])('a cash bill that is %s keeps what stood there', async (_name, data) => {
   const { push, addProduct, stored } = await pushingShop()
-  const till = { status: 'completed', payment_method: 'cash', register_number: 'REG-1' }
+  const till = { status: 'completed', payment_method: 'cash', register_number: 'REG-1', customer_id: 7 }
   const bill = sale(await addProduct(), 2, till)
   await push([bill])
   await push([{ ...bill, action: 'update', data: { ...till, customer_name: 'Asha' } }])

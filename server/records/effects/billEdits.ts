@@ -40,7 +40,7 @@ export async function changeSale(
   return fields
 }
 
-/** What says how much lies in which drawer, however a device writes it. */
+/** What says how much lies in which drawer, and who owes the rest, however a device writes it. */
 const MONEY: Record<string, (value: unknown) => unknown> = {
   total_amount: readCents,
   paid_amount: readCents,
@@ -48,6 +48,7 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
   cash_register_id: String,
   register_number: String,
   session_id: String,
+  customer_id: String,
   payments: list =>
     Array.isArray(list)
       ? list.map(one => `${Object(one).method} ${readCents(Object(one).amount)}`).sort()
@@ -71,7 +72,9 @@ async function formerBill(
     !isDeepStrictEqual(placeInSums({ ...sale, ...changes }), placeInSums(sale)) ||
     Object.entries(MONEY).some(
       ([name, read]) =>
-        name in changes && name in sale && !isDeepStrictEqual(read(changes[name]), read(sale[name])),
+        name in changes &&
+        (sale[name] ?? null) !== null &&
+        !isDeepStrictEqual(read(changes[name]), read(sale[name])),
     )
   const told = asObject(changes.original_bill_data)
   const earlier = asObject(sale.original_bill_data)
