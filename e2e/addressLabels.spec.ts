@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -125,6 +126,21 @@ test('labels divide the page exactly, and another device goes on at the next box
   expect(eight.map(({ size, boxes }) => [size, boxes.length])).toEqual([[[210, 297], 6]])
   expectCells(eight[0]?.boxes ?? [], 105, 74.25)
   await expect.poll(() => serverRecords(page, 'suppliers')).toMatchObject([{ city: 'GALLE' }])
+
+  const sender = [
+    ['Business Name (Sender Details)', 'Perera Parcels'],
+    ['Sender Phone 1', '0811234567'],
+    ['Sender Phone 2', '0719990001'],
+  ] as const
+  await button(page, 'Settings').last().click()
+  for (const [label, text] of sender) await typeInto(page.getByLabel(label), text)
+  await button(page, 'Save Settings').click()
+  await button(page, 'Back to dashboard').click()
+  await button(page, 'Open Address Printing').click()
+  // It comes together with the name of the business.
+  await expect(page.getByRole('tab', { name: /Suppliers/ })).toContainText('1')
+  await button(page, 'Settings').last().click()
+  for (const [label, text] of sender) await expect(page.getByLabel(label)).toHaveValue(text)
 })
 
 test('signed out and offline both pages print, send nothing and show markup as text', async ({

@@ -96,6 +96,7 @@ const WORKED_IN: Record<string, string[]> = {
     'backoffice/ledger/transaction/EntryDialog.tsx',
   ],
   addressLabels: [
+    'printing/addresses/screen/setup/AddressPrintSettingsDialog.tsx',
     'printing/addresses/screen/forms/AddressFormCard.tsx',
     'printing/addresses/screen/forms/ContactAddressDialog.tsx',
   ],
@@ -119,6 +120,8 @@ const WORKED_IN: Record<string, string[]> = {
   firstLabels: ['printing/labels/first/templates/StickerTemplateEditor.tsx'],
   messages: ['channels/messages/useBillMessageAction.tsx', 'till/payment/SaleCustomerForm.tsx'],
   productActions: [
+    'backoffice/productForm/history/EditCostDialog.tsx',
+    'backoffice/productForm/history/EditSupplierBillDialog.tsx',
     'backoffice/catalogue/actions/dialogs/BulkEditDialog.tsx',
     'backoffice/catalogue/actions/dialogs/RenameGroupDialog.tsx',
     'backoffice/catalogue/actions/dialogs/StickerCountDialog.tsx',
@@ -145,13 +148,7 @@ const WORKED_IN: Record<string, string[]> = {
 }
 
 /** Nothing is typed into these by any journey yet. */
-const UNTRIED = [
-  'backoffice/productForm/history/EditCostDialog.tsx',
-  'backoffice/productForm/history/EditSupplierBillDialog.tsx',
-  'channels/social/lab/WhatsAppTab.tsx',
-  'channels/social/shop/TrialPost.tsx',
-  'printing/addresses/screen/setup/AddressPrintSettingsDialog.tsx',
-]
+const UNTRIED = ['channels/social/lab/WhatsAppTab.tsx', 'channels/social/shop/TrialPost.tsx']
 
 test('no form is left out', () => {
   const forms = readdirSync(APP, { recursive: true, encoding: 'utf8' }).filter(

@@ -155,4 +155,17 @@ test('a delivery is put on its bill in bulk, shows in the report of its supplier
   expect(file.suggestedFilename()).toMatch(/^stock_check_[\d-]{10}\.pdf$/)
   await button(page, 'Show these products').click()
   await expect(page.getByText('Supplier: Lanka Soap')).toBeVisible()
+
+  await card(page, 'Shampoo').getByText('Shampoo').click()
+  await button(page, 'Edit').click()
+  await page.getByTitle('Tap to edit cost').click()
+  await typeInto(page.getByLabel('Stock Cost (Rs.)'), '62.50')
+  await button(page, 'Save').click()
+  await page.getByTitle('Tap to edit supplier & bill').first().click()
+  await page.getByRole('combobox', { name: 'Supplier bill' }).click()
+  await page.getByRole('option', { name: '— No bill —' }).click()
+  await button(page, 'Save').click()
+  const corrected = async () =>
+    (await serverRecords(page, 'stock_movements')).filter(({ cost, bill_id }) => cost === 62.5 && !bill_id)
+  await expect.poll(corrected).toHaveLength(1)
 })

@@ -29,6 +29,8 @@ export const COLOR_STYLES = [
 const SETTINGS = {
   businessName: defaultSenderShopName,
   storeName: defaultSenderShopName,
+  /** The sender's name where somebody has typed another than that of the business. */
+  typedName: '',
   phone1: '',
   phone2: '',
   inkSaver: true,
@@ -74,9 +76,9 @@ export interface FoundSender {
   phone2: string
 }
 
-/** The business's own name wins, unless a branch is called so. Phones that were typed stay. */
+/** What was typed stays. Otherwise the business's own name wins, unless a branch is called so. */
 export function withSender(stored: AddressPrintSettings, found: FoundSender): AddressPrintSettings {
-  const names = [found.businessName, stored.businessName.trim()]
+  const names = [stored.typedName, found.businessName, stored.businessName.trim()]
   const name = names.find(one => one && !found.branchNames.includes(plainText(one))) ?? defaultSenderShopName
   return {
     ...stored,

@@ -59,7 +59,7 @@ export function usePrinting(book: DeviceBook, selection: Selection, sender: Foun
   const [settings, options] = [stored.settings.use(), stored.options.use()]
   const setOptions = (change: Partial<AddressPrintOptions>) => stored.options.write({ ...options, ...change })
 
-  // A name that was typed holds until the screen is opened again.
+  // A phone that was emptied stays so until the screen is opened again.
   const isSenderTyped = useRef(false)
   useEffect(() => {
     if (sender && !isSenderTyped.current) stored.settings.write(withSender(stored.settings.read(), sender))
@@ -106,7 +106,8 @@ export function usePrinting(book: DeviceBook, selection: Selection, sender: Foun
     saveSettings(typed: AddressPrintSettings) {
       const name = typed.businessName.trim() || typed.storeName.trim() || 'BUSINESS'
       isSenderTyped.current = true
-      stored.settings.write({ ...typed, businessName: name, storeName: name })
+      const typedName = name === sender?.businessName ? '' : name
+      stored.settings.write({ ...typed, businessName: name, storeName: name, typedName })
       setOptions({ inkSaver: typed.inkSaver, colorMode: typed.colorMode })
       showAddressStatus('Settings saved successfully!')
     },
