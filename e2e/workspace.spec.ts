@@ -67,17 +67,24 @@ test('whoever signs out finds the sign-in screen in every window, but for one in
 }) => {
   const till = await newDevice()
   const { password } = await openShop(till)
-  const [other, typing] = [await till.page.context().newPage(), await till.page.context().newPage()]
-  await other.goto('/app/')
+  const openWindow = async () => {
+    const page = await till.page.context().newPage()
+    await page.goto('/app/')
+    return page
+  }
+  const [other, typing, leaving] = [await openWindow(), await openWindow(), await openWindow()]
+  for (const page of [typing, leaving]) {
+    await page.getByRole('button', { name: 'Open Suppliers' }).click()
+    await page.getByRole('button', { name: 'Add Supplier' }).click()
+    await typeInto(page.getByLabel('Supplier Name'), 'Ceylon Spices')
+  }
   await expect(other.getByRole('button', { name: 'Open menu' })).toBeVisible()
-  await typing.goto('/app/')
-  await typing.getByRole('button', { name: 'Open Suppliers' }).click()
-  await typing.getByRole('button', { name: 'Add Supplier' }).click()
-  await typeInto(typing.getByLabel('Supplier Name'), 'Ceylon Spices')
 
   await till.page.getByRole('button', { name: 'Open menu' }).click()
   await menu(till).getByRole('button', { name: 'Logout' }).click()
-  for (const page of [till.page, other]) await expect(page.getByLabel('Username or Email')).toBeVisible()
+  await leaving.getByRole('button', { name: 'Leave without saving' }).click()
+  for (const page of [till.page, other, leaving])
+    await expect(page.getByLabel('Username or Email')).toBeVisible()
 
   await typing.getByRole('alertdialog', { name: 'You are signed out' }).getByLabel('Password of').click()
   await typing.keyboard.type(password)

@@ -5,6 +5,8 @@ import { authService } from './authService'
 /** Left in the window's session store; read once by the sign-in screen, which then explains why nobody is signed in. */
 export const BLOCKED_NOTICE_KEY = 'tavro_device_blocked_notice'
 
+export const BLOCKED = 'This device is blocked. Ask the shop owner to unblock it before signing in.'
+
 /** Offline nobody is blocked: the till must sell. Fails when the server cannot be asked. */
 export async function isDeviceBlocked(): Promise<boolean> {
   if (!navigator.onLine) return false

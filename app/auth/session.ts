@@ -1,9 +1,11 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { Refusal } from '../../common/refusal'
 import { onAppEvent } from '../foundation/events'
 import { hasUnsavedWork } from '../ui/layers/unsavedWork'
 import { type AuthService, authService } from './authService'
+import { BLOCKED, isDeviceBlocked } from './deviceAccess'
 import { SessionEndedError } from './heldSession'
 import { onSignOutElsewhere } from './sessionCopies'
 import type { SessionUser } from './types'
@@ -84,6 +86,10 @@ export function createSession(service: AuthService) {
       password: string,
     ): Promise<void> => {
       const { user } = await service.login(username, password, { business_id, branch_id })
+      if (await isDeviceBlocked().catch(() => false)) {
+        await service.logout()
+        throw new Refusal(BLOCKED)
+      }
       show(user)
     },
     logout: () => service.logout(),

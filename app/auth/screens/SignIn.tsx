@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { onAppEvent } from '../../foundation/events'
 import { authService } from '../authService'
-import { BLOCKED_NOTICE_KEY } from '../deviceAccess'
+import { BLOCKED, BLOCKED_NOTICE_KEY } from '../deviceAccess'
 import { cancelGoogleSignIn, completeGoogleSignIn, type GoogleResult, isGoogleSignInPending } from '../google'
 import { SessionEndedError } from '../heldSession'
 import type { Session } from '../types'
@@ -23,7 +23,7 @@ interface SignInProps extends SignInToolActions {
 function takeBlockedNotice(): string {
   const isBlocked = sessionStorage.getItem(BLOCKED_NOTICE_KEY) === '1'
   sessionStorage.removeItem(BLOCKED_NOTICE_KEY)
-  return isBlocked ? 'This device is blocked. Ask the shop owner to unblock it before signing in.' : ''
+  return isBlocked ? BLOCKED : ''
 }
 
 export function SignIn({ onLoginSuccess, onShowRegister, connectorSignIn, ...tools }: SignInProps) {

@@ -122,7 +122,8 @@ export async function leaveWork(leave: () => unknown): Promise<void> {
 }
 
 /** For a reload that cannot wait for an answer. */
-export function reloadUnasked(): void {
+export async function reloadUnasked(): Promise<void> {
   for (const { end } of held) end()
+  await layersSettled()
   location.reload()
 }
