@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { fakeServer, newToken } from '../../auth/testing'
 import { setTokenSource } from '../../foundation/api'
 import { setGeneralSettings } from '../../foundation/generalSettings'
@@ -39,4 +40,16 @@ test('the server sends the bill where the branch wishes it, also one that is sti
   server.routes['whatsapp-bills'] = () => ({ status: 503, body: {} })
   await openBillOnWhatsApp(bill)
   expect(openWhatsApp).toHaveBeenCalledTimes(2)
+})
+
+test('where the browser opens no tab by itself, a button opens WhatsApp Web', async () => {
+  window.TavroNativeBridge = undefined
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  await openBillOnWhatsApp(bill)
+  const button = page.getByRole('button', { name: 'Open WhatsApp Web' })
+  await expect.element(button).toBeVisible()
+  expect(open).toHaveBeenCalledTimes(1)
+  await button.click()
+  await expect.poll(() => open.mock.calls.length).toBe(2)
 })
