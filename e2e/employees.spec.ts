@@ -3,7 +3,7 @@ import { everythingStored } from './support/everythingStored'
 import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
-import { expect, test } from './support/test'
+import { expect, newPhone, test } from './support/test'
 import { serverRecords } from './support/till'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -50,9 +50,19 @@ test('a cashier who is hired without a network gets a card, and signs in at anot
   await next()
   await expect(page.getByText('Enter a 4-digit PIN.')).toBeVisible()
   await typeInto(field(page, 'PIN *'), '4711')
-  await page.getByRole('combobox', { name: 'Linked staff *' }).click()
-  await page.getByRole('option', { name: '(owner)' }).click()
-  await button(page, 'Link it anyway').click()
+  const link = async (account: string) => {
+    await page.getByRole('combobox', { name: 'Linked staff *' }).click()
+    await page.getByRole('option', { name: account }).click()
+  }
+  await link('(owner)')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await button(page, '+ Add staff account').click()
+  const asha = `asha${newPhone()}`
+  await typeInto(field(page, 'Email *'), `${asha}@example.lk`)
+  await typeInto(field(page, 'Username *'), asha)
+  await typeInto(field(page, 'Password *'), 'tea-and-buns')
+  await button(page, 'Create').click()
+  await link(`${asha} (staff)`)
   await looksRight(page, 'employee-access')
   await next()
   await choosePhoto('Choose NIC front photo')
