@@ -223,7 +223,9 @@ test.each([
   const { token } = await tokenFor(2)
   const till = tillWith(soaps(1))
   await applyExchangeToken(till, token)
-  expect(await pay(till, payment_method)).toMatchObject({ total_amount: -100, payment_method, change_amount })
+  const sale = await pay(till, payment_method)
+  expect(sale).toMatchObject({ total_amount: -100, payment_method, change_amount })
+  expect(await handleRecallToCart(till, sale)).toBe(false)
 })
 
 test('a token hands out no more money than was paid for its goods', async () => {

@@ -1,4 +1,5 @@
 import { Refusal } from '../../../common/refusal'
+import { billTotalCents } from '../../../common/sale/billKind'
 import { isRefundSale } from '../../../common/sale/classification'
 import type { StoredSale } from '../../../common/sale/records'
 import { plainText } from '../../../common/text/cleanText'
@@ -13,9 +14,12 @@ import { changeBill, type Till } from '../screen/tillStore'
 import { hasVouchers } from '../vouchers/requireVouchers'
 import { withRecalledSale } from './recallBill'
 
-/** A bill is edited once, and a refund never. */
+/** A bill is edited once, and a refund never, nor a bill for which money went out: it would go out again. */
 export const canRecall = (bill: StoredSale) =>
-  !bill.is_edited_sale && !isRefundSale(bill) && plainText(bill.status) !== 'refunded'
+  !bill.is_edited_sale &&
+  !isRefundSale(bill) &&
+  plainText(bill.status) !== 'refunded' &&
+  billTotalCents(bill) >= 0
 
 /** The sale as it is stored now. Throws why it cannot be edited. */
 export async function requireEditable(bill: StoredSale): Promise<SaleWithItems> {

@@ -33,14 +33,7 @@ export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[],
     if (readCents(amount) > 0) sums.set(way, (sums.get(way) ?? 0) + readCents(amount))
   }
   const ways = describeWays(till, sums)
-  const earlierCents = -readCents(completed?.editingSale?.total_amount)
-  const task = [
-    ways && `Give back to the customer: ${ways}`,
-    earlierCents > 0 &&
-      `The customer got ${formatRupeesCompact(toRupees(earlierCents))} back before this edit. Count it in.`,
-  ]
-    .filter(Boolean)
-    .join('. ')
+  const task = ways && `Give back to the customer: ${ways}`
   if (task) showTillTask(task, SHOWN_MS)
   return task
 }

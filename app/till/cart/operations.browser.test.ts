@@ -178,7 +178,7 @@ test('money that was taken towards an edit goes back when the edit is cancelled'
   const partialPayments = [{ method: 'cash', amount: 50 }]
   changeBill(till, bill => ({ ...bill, editingSale: { sale_number: 'A1' }, partialPayments }))
   cancelEdit(till)
-  expect([lines(), toast]).toEqual([[], 'Give back to the customer: Rs. 50 by cash'])
+  expect([lines(), toast]).toEqual([[], 'Give back to the customer: Rs. 50 by Cash'])
 })
 
 test('text stays text where a command makes no sense', () => {

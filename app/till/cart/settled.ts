@@ -1,5 +1,4 @@
 import { isCreditMethod } from '../../../common/customers/credit'
-import { readCents } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
@@ -33,7 +32,6 @@ export function spentVouchersOf(sale: StoredSale): SalePayment[] {
  * money.
  */
 export function earlierPaymentsOf({ payment_method, total_amount }: StoredSale): SalePayment[] {
-  if (!(readCents(total_amount) > 0)) return []
   return Object.entries(splitPaymentAmount(payment_method, total_amount))
     .filter(([method]) => method !== GIFT_VOUCHER && !isCreditMethod(method))
     .map(([method, amount]) => ({ method, amount, is_earlier: true }))
