@@ -156,8 +156,8 @@ test('carts reach the display of their own till in order, through another server
   const again = await connect(address, `${DISPLAY_PATH}/ws`, token)
   expect([await again.next('cart'), await again.next('cart')]).toEqual([heard[1], heard[3]])
 
-  await till.call('PUT', `${DISPLAY_PATH}/settings`, { prefs: { gap: 100 } })
   await beside.next('settings')
+  await till.call('PUT', `${DISPLAY_PATH}/settings`, { prefs: { gap: 100 } })
   expect(await beside.next('settings')).toMatchObject({ prefs: { gap: 64 } })
   expect(beside.waiting).toEqual([])
   await (await connect(address, `${DISPLAY_PATH}/ws`, till.token)).next('error')

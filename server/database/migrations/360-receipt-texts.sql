@@ -24,6 +24,6 @@ with filled as (
 )
 update business_receipt_settings template
    set change_no = sent.change_no, changed_at = sent.changed_at, updated_at = sent.changed_at,
-       data = data || jsonb_build_object('settings', sent.settings)
+       data = jsonb_set(data, '{settings}', sent.settings)
   from sent
  where template.business_id = sent.business_id and template.id = sent.id;
