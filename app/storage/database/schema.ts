@@ -130,6 +130,7 @@ export function makePk(
   return serverId == null ? `${kind}:local:${localId}` : `${kind}:${serverId}`
 }
 
+/** Each index makes every record of a first download slower: only those that somebody asks. */
 interface StoreShape {
   keyPath: string
   autoIncrement?: boolean
@@ -155,20 +156,11 @@ const SHAPES: Record<StoreName, StoreShape> = {
   tables: {
     keyPath: 'pk',
     // The last three hold only the bills and payments that name a customer.
-    fields: [
-      'table',
-      'entity',
-      'server_id',
-      'updated_at',
-      'customer_id',
-      'customer_local_id',
-      'customer_phone',
-    ],
+    fields: ['table', 'entity', 'server_id', 'customer_id', 'customer_local_id', 'customer_phone'],
     compound: {
       table_branch: ['table', 'branch_id'],
       table_branch_created: ['table', 'branch_id', 'created_at'],
       table_branch_updated: ['table', 'branch_id', 'updated_at'],
-      entity_branch_created: ['entity', 'branch_id', 'created_at'],
       table_sale_number: ['table', 'sale_number'],
       table_sale_id: ['table', 'sale_id'],
       table_local_sale_id: ['table', 'local_sale_id'],
@@ -176,7 +168,6 @@ const SHAPES: Record<StoreName, StoreShape> = {
       table_local_id: ['table', 'local_id'],
       table_token_id: ['table', 'token_id'],
       table_token_number: ['table', 'token_number'],
-      table_original_bill_number: ['table', 'original_bill_number'],
       table_employee_id: ['table', 'employee_id'],
       table_employee_local_id: ['table', 'employee_local_id'],
       // Only timecards have a work date.
@@ -191,7 +182,6 @@ const SHAPES: Record<StoreName, StoreShape> = {
     keyPath: 'pk',
     fields: ['server_id', 'updated_at', 'barcode', 'item_code', 'local_id', 'product_name'],
     compound: {
-      branch_active: ['branch_id', 'is_active'],
       business_branch: ['business_id', 'branch_id'],
       business_branch_pk: ['business_id', 'branch_id', 'pk'],
     },
@@ -210,15 +200,12 @@ const SHAPES: Record<StoreName, StoreShape> = {
     compound: {
       // Only removals have a category: the index holds none of the many movements of sales.
       branch_remove_category: ['branch_id', 'stock_remove_category'],
-      branch_product: ['branch_id', 'product_id'],
-      branch_bill: ['branch_id', 'bill_id'],
       product_type: ['product_id', 'movement_type'],
     },
   },
   stock_layers: {
     keyPath: 'pk',
-    fields: ['server_id', 'branch_id', 'product_id', 'received_at'],
-    compound: { branch_product: ['branch_id', 'product_id'] },
+    fields: ['server_id', 'branch_id', 'product_id'],
   },
   categories: unused,
   suppliers: unused,

@@ -86,8 +86,8 @@ test.each<[string, () => Promise<{ pk: string }[]>, string[]]>([
   ['a key prefix', () => getRowsByPkPrefix('tables', 'sales:local:'), ['sales:local:5']],
   [
     'a stretch from its end',
-    () => getByIndexRange('tables', 'updated_at', null, 2, 'prev'),
-    ['payment_method:2', 'payment_method:1'],
+    () => getByIndexRange('tables', 'table_branch_updated', null, 2, 'prev'),
+    ['sales:4', 'sales:local:5'],
   ],
   ['bills that the server never got', () => listUnsyncedGhostRecords(), ['sales:local:5']],
 ])('rows are found by %s', async (_case, read, expected) => {
