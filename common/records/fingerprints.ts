@@ -260,10 +260,15 @@ export function comparedLine(table: IntegrityTable, id: number, row: Row): strin
 }
 
 /** Goods that left before this time were never recorded one by one; no device stores or compares them. */
-const MOVEMENTS_OUT_FROM = Date.parse('2026-08-01T00:00:00+05:30')
+export const MOVEMENTS_OUT_FROM = Date.parse('2026-08-01T00:00:00+05:30')
 
-export function isMovementSynced({ movement_type, created_at }: Row): boolean {
-  return (
-    String(movement_type).toLowerCase() !== 'out' || !(Date.parse(String(created_at)) < MOVEMENTS_OUT_FROM)
-  )
+/** What a bill took from the stock stands in its lines, too: beside them no device keeps the movement for longer. */
+export const SALE_MOVEMENT_DAYS = 90
+const SALE_MOVEMENTS_MS = SALE_MOVEMENT_DAYS * 24 * 3600_000
+
+export function isMovementSynced({ movement_type, movement_id, created_at }: Row): boolean {
+  if (String(movement_type).toLowerCase() !== 'out') return true
+  const isOfBill = String(movement_id).startsWith('SALE-')
+  const from = Math.max(MOVEMENTS_OUT_FROM, isOfBill ? Date.now() - SALE_MOVEMENTS_MS : 0)
+  return !(Date.parse(String(created_at)) < from)
 }

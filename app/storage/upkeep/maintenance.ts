@@ -2,6 +2,7 @@ import { openOfflineTransaction } from '../database/connection'
 import { allOrNothing, walk } from '../database/requests'
 import { clearOfflineDB, deleteAndRecreateDB, UnsentWorkError } from './clearing'
 import { benchOfflineDB, inspectOfflineDB } from './inspection'
+import { pruneOldMovements } from './oldMovements'
 
 const DAY_MS = 86_400_000
 const MIB = 1_048_576
@@ -9,6 +10,7 @@ const MIB = 1_048_576
 interface MaintenanceResult {
   prunedOutbox: number
   prunedLogs: number
+  prunedMovements: number
   quota: StorageEstimate | null
 }
 
@@ -39,6 +41,11 @@ export async function runOfflineDBMaintenance({
       async () => (await import('../../foundation/logger/logDatabase')).pruneSyncedLogs(14),
       0,
       '[offlineDB] Maintenance: log prune skipped:',
+    ),
+    prunedMovements: await attempt(
+      pruneOldMovements,
+      0,
+      '[offlineDB] Maintenance: old stock movements were not pruned:',
     ),
     quota: await attempt(checkQuota, null, '[offlineDB] Maintenance: storage estimate failed:'),
   }

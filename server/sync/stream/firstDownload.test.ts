@@ -19,6 +19,13 @@ async function openShop() {
     await records.delete('sale_items', (await records.create('sale_items', place)).record)
     await records.create('refunds', place)
     await records.create('sales', { ...place, sale_number: 'old', created_at: old })
+    // Its bill says the same, and no device keeps it for so long.
+    await records.create('stock_movements', {
+      ...place,
+      movement_type: 'out',
+      movement_id: 'SALE-1-1',
+      created_at: new Date(Date.now() - 100 * DAY_MS).toISOString(),
+    })
     await records.delete('customers', (await records.create('customers', place)).record)
     await records.delete('held_bills', (await records.create('held_bills', place)).record)
     await records.create('user_permissions', {

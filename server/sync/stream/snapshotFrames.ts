@@ -1,3 +1,4 @@
+import { SALE_MOVEMENT_DAYS } from '../../../common/records/fingerprints'
 import { KINDS, type Kind } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
 import { RECORD_JSON } from '../../records/read'
@@ -43,8 +44,10 @@ const DELETED_TOO: Partial<Record<Kind, string>> = {
   sales: 'true',
   sale_items: 'true',
 }
+const IS_KEPT = `(data->>'movement_id' like 'SALE-%' and created_at < now() - interval '${SALE_MOVEMENT_DAYS} days') is not true`
 /** SQL: a new device is told of this record. */
-export const isTold = (kind: Kind) => DELETED_TOO[kind] ?? 'deleted_at is null'
+export const isTold = (kind: Kind) =>
+  DELETED_TOO[kind] ?? `deleted_at is null ${kind === 'stock_movements' ? `and ${IS_KEPT}` : ''}`
 
 interface Step {
   kind: Kind
