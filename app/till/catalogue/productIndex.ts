@@ -22,6 +22,18 @@ export const emptyIndex = (): ProductIndex => ({
 /** Codes are the same in capital and small letters. */
 export const normalizeLookupKey = (code: unknown) => plainText(code)
 
+const searchTexts = new WeakMap<Product, string>()
+
+/** All by which a product is found, in one text: one comparison instead of four. */
+export function searchTextOf(product: Product): string {
+  const known = searchTexts.get(product)
+  if (known !== undefined) return known
+  const { item_code, barcode, product_name, variant_name } = product
+  const text = [item_code, barcode, product_name, variant_name].join('\n').toLowerCase()
+  searchTexts.set(product, text)
+  return text
+}
+
 function addCode(codes: ByCode, code: unknown, product: Product): void {
   const key = normalizeLookupKey(code)
   if (!key) return
@@ -41,6 +53,7 @@ function add(index: ProductIndex, product: Product): void {
   for (const id of productIds(product)) index.byId.set(id, product)
   addCode(index.itemCodes, product.item_code, product)
   addCode(index.barcodes, product.barcode, product)
+  searchTextOf(product) // Now, or the first letter of a search would wait for all of them.
 }
 
 function remove(index: ProductIndex, product: Product): void {

@@ -1,18 +1,15 @@
 import type { Product } from '../../data/products/product'
-import { normalizeLookupKey, type ProductIndex } from './productIndex'
+import { normalizeLookupKey, type ProductIndex, searchTextOf } from './productIndex'
 
 const MOST_RESULTS = 50
 const NONE: readonly Product[] = []
 
-/** All by which a product is found, in one text: one comparison instead of four. */
 const texts = new WeakMap<readonly Product[], string[]>()
 
 function textsOf(rows: readonly Product[]): string[] {
   const known = texts.get(rows)
   if (known) return known
-  const prepared = rows.map(({ item_code, barcode, product_name, variant_name }) =>
-    [item_code, barcode, product_name, variant_name].join('\n').toLowerCase(),
-  )
+  const prepared = rows.map(searchTextOf)
   texts.set(rows, prepared)
   return prepared
 }
