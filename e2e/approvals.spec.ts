@@ -90,9 +90,8 @@ test('a cashier needs somebody else for a large discount and for a refund, also 
       .click()
     await expect(page.getByText('Refund processed.')).toBeVisible()
     // The sale stays a sale, and the money went out once.
-    await expect(page.getByRole('region', { name: 'Last Bills' })).toContainText(
-      /REFUND\D+\d.*Rs\. -50.*REFUNDED.*Rs\. 50/,
-    )
+    for (const card of [/REFUNDED.*Rs\. 50/, /REFUND[^E].*Rs\. -50/])
+      await expect(page.locator('.panel-card', { hasText: card })).toBeVisible()
   })
 
   const log = await page.evaluate(() => sessionStorage.getItem('tavro_pos_action_approval_log'))
