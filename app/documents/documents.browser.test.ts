@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createPdf, type Pdf } from './createPdf'
 import { saveFile, shareFile } from './files'
 import { htmlToCanvas } from './htmlToCanvas'
-import { OUR_SCRIPTS } from './scriptFonts'
+import { PAGE_SCRIPTS } from './scriptFonts'
 
 GlobalWorkerOptions.workerSrc = readerAddress
 afterEach(() => {
@@ -73,7 +73,7 @@ test('HTML is drawn with the pictures that it links, and runs no script', async 
 })
 
 test('HTML is drawn with letters that the device has no font for', async () => {
-  const page = (text: string) => `<p style="font:20px Arial,${OUR_SCRIPTS}">${text}</p>`
+  const page = (text: string) => `<p style="font:20px ${PAGE_SCRIPTS},Arial">${text}</p>`
   const drawn = async (text: string) =>
     (await htmlToCanvas(page(text), { width: 60, height: 60 })).toDataURL('image/png')
   // Boxes would all be the same.

@@ -14,7 +14,7 @@ interface Size {
 
 /**
  * HTML as a picture on white, so that every script looks as it does on screen. It brings its own styles, uses the
- * fonts of the device and `OUR_SCRIPTS`, and runs no scripts.
+ * fonts of the device and `PAGE_SCRIPTS`, and runs no scripts.
  */
 export async function htmlToCanvas(html: string, size: Size): Promise<HTMLCanvasElement> {
   const { page, remove } = await layOutHtml(html, size)

@@ -13,5 +13,5 @@ const faces = (family: string, range: string, ...files: [regular: string, bold: 
 
 /** The files lie in the page itself: a shell prints it far from ours, and must get the letters that were measured. */
 export const SCRIPT_FACES =
-  faces('Noto Sans Sinhala', 'U+0D80-0DFF,U+200C-200D', sinhala, sinhalaBold) +
-  faces('Noto Sans Tamil', 'U+0B80-0BFF', tamil, tamilBold)
+  faces('Tavro Sinhala', 'U+0D80-0DFF,U+200C-200D', sinhala, sinhalaBold) +
+  faces('Tavro Tamil', 'U+0B80-0BFF', tamil, tamilBold)

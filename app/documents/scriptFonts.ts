@@ -1,8 +1,14 @@
 /**
  * The letters of Sinhala and Tamil come with the application: a device without such fonts would draw and print boxes.
- * Whatever goes on paper names them behind its own font.
+ * Whatever is drawn for paper names them behind its own font.
  */
 export const OUR_SCRIPTS = "'Noto Sans Sinhala','Noto Sans Tamil'"
+
+/**
+ * The same for HTML that `withScripts` completes, which names them before its own font: behind one, browsers keep the
+ * boxes that they laid out while these were loading. They have no other letters, whatever the device has.
+ */
+export const PAGE_SCRIPTS = "'Tavro Sinhala','Tavro Tamil'"
 
 /** A canvas does not wait for a font. One that cannot be had leaves the letters to those of the device. */
 export const loadScripts = () =>

@@ -3,7 +3,7 @@ import { normalizeReceiptSettings, type ReceiptSettings } from '../../../common/
 import { firstText } from '../../../common/text/cleanText'
 import { authService } from '../../auth/authService'
 import { localBusinesses } from '../../auth/businessList'
-import { loadScripts, OUR_SCRIPTS } from '../../documents/scriptFonts'
+import { loadScripts, PAGE_SCRIPTS } from '../../documents/scriptFonts'
 import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import type { PrintResult } from '../dispatch/printResult'
@@ -30,7 +30,7 @@ export const feed = (lines: number) => `\x1bd${String.fromCharCode(lines)}`
 export const slipPage = (title: string, paper: PaperWidth, body: string) => `<!doctype html>
 <html><head><meta charset="utf-8"><title>${title}</title><style>
 @page { size: ${paper}mm auto; margin: 0 }
-body { margin: 2mm auto; width: ${paper - 10}mm; color: #000; font: 9px/1.3 "Courier New", ${OUR_SCRIPTS}, monospace; text-align: center }
+body { margin: 2mm auto; width: ${paper - 10}mm; color: #000; font: 9px/1.3 ${PAGE_SCRIPTS}, "Courier New", monospace; text-align: center }
 pre { font: inherit; text-align: left; white-space: pre-wrap }
 svg { margin: 3mm auto }
 </style></head><body>${body}</body></html>`

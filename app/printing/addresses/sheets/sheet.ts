@@ -1,3 +1,4 @@
+import { PAGE_SCRIPTS } from '../../../documents/scriptFonts'
 import type { Cell } from './cells'
 import labelStyles from './label.css?raw'
 import type { AddressLabelLayout, ColorMode } from './layouts'
@@ -28,7 +29,7 @@ export function generateLabelPageCSS({ layout, styles }: Sheet): string {
   const { orientation, widthMm, heightMm, columns, cells, scale } = layout
   return `@page{size:A4 ${orientation};margin:0}
     *{box-sizing:border-box;margin:0;print-color-adjust:exact;-webkit-print-color-adjust:exact}
-    body{background:#fff;font-family:Arial,Helvetica,"Noto Sans Sinhala","Noto Sans Tamil",sans-serif}
+    body{background:#fff;font-family:${PAGE_SCRIPTS},Arial,Helvetica,sans-serif}
     .page{display:grid;grid-template:repeat(${cells / columns},1fr)/repeat(${columns},1fr);width:${widthMm}mm;height:${heightMm}mm;contain:strict;background:#fff}
     .page+.page{break-before:page}
     .cell{position:relative;contain:strict}

@@ -4,14 +4,14 @@ import { parsePaymentMethods } from '../../../../common/receipt/payments'
 import type { ReceiptItem, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { escapeHtml } from '../../../../common/text/escapeHtml'
-import { OUR_SCRIPTS } from '../../../documents/scriptFonts'
+import { PAGE_SCRIPTS } from '../../../documents/scriptFonts'
 import { getBillPublicShortUrl, qrSvg } from '../billQr'
 import { CREDIT_LINE } from '../creditLine'
 
 /** Everything hangs on the block's own class: the receipt is printed by itself and drawn for the PDF. */
 const STYLE = `
 .receipt-a4 { box-sizing: border-box; width: 100%; padding: 4mm; background: #fff; color: #000;
-  font: 12px/1.4 Arial, Helvetica, ${OUR_SCRIPTS}, sans-serif; overflow-wrap: anywhere }
+  font: 12px/1.4 ${PAGE_SCRIPTS}, Arial, Helvetica, sans-serif; overflow-wrap: anywhere }
 .receipt-a4 * { box-sizing: border-box }
 .receipt-a4 > * { break-inside: avoid }
 .receipt-a4 > table.receipt-a4-items { break-inside: auto }

@@ -6,6 +6,16 @@ import { sendReceipt } from '../../dispatch/sendReceipt'
 import { generateA4ReceiptHTML } from './a4Receipt'
 import { renderA4ReceiptPdf } from './a4ReceiptPdf'
 
+function widthOf(letter: string, page: Document): number {
+  const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()?.nodeValue?.includes(letter) === false);
+  const [text, range] = [texts.currentNode, page.createRange()]
+  const at = String(text.nodeValue).indexOf(letter)
+  range.setStart(text, at)
+  range.setEnd(text, at + 1)
+  return range.getBoundingClientRect().width
+}
+
 const foreign = '<img src=x onerror=alert(1)>'
 
 test('a long bill becomes a PDF of several sheets', async () => {
@@ -23,7 +33,7 @@ test.each([
   'without a printer of its own the till prints through the dialog, by template %j',
   async (template, size, text) => {
     aboutServer.write({ public_url: 'https://pos.example.lk' })
-    const receipt = sampleReceipt({ customerName: foreign, items: [sampleItem({ name: 'Green\ntea' })] })
+    const receipt = sampleReceipt({ customerName: foreign, items: [sampleItem({ name: 'Green\ntea ර ණ' })] })
     const result = await sendReceipt(receipt, template, { isAsked: true })
     expect(result).toEqual({ success: true, message: 'Print dialog opened' })
 
@@ -35,6 +45,8 @@ test.each([
     expect(page.document.body.textContent).toContain(foreign)
     expect(page.document.body.textContent).toMatch(/Green\stea/)
     await vi.waitFor(() => expect(print).toHaveBeenCalledOnce())
+    // Boxes in place of letters would all be equally wide.
+    expect(widthOf('ණ', page.document)).toBeGreaterThan(widthOf('ර', page.document) * 1.2)
     page.dispatchEvent(new Event('afterprint'))
     await vi.waitFor(() => expect(frame?.isConnected).toBe(false))
   },

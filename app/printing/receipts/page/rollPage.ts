@@ -2,7 +2,7 @@ import type { PaperWidth } from '../../../../common/receipt/paper'
 import type { ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { escapeHtml } from '../../../../common/text/escapeHtml'
-import { OUR_SCRIPTS } from '../../../documents/scriptFonts'
+import { PAGE_SCRIPTS } from '../../../documents/scriptFonts'
 import { qrSvg } from '../billQr'
 import type { ReceiptElement, TextSize } from '../layout/elements'
 import { receiptLayout } from '../layout/receiptLayout'
@@ -28,7 +28,7 @@ export function generateThermalPreviewHTML(
   return `<!doctype html>
 <html><head><meta charset="utf-8"><title>Receipt</title><style>
 @page { size: ${paper}mm auto; margin: 0 }
-body { margin: 0; background: #fff; color: #000; font: ${sizes.body}px/1.3 "Courier New", Consolas, ${OUR_SCRIPTS}, monospace }
+body { margin: 0; background: #fff; color: #000; font: ${sizes.body}px/1.3 ${PAGE_SCRIPTS}, "Courier New", Consolas, monospace }
 .paper { width: ${PRINTED_MM[paper]}mm; margin: 0 auto; padding: 2mm 0; overflow-wrap: anywhere }
 .pair { display: flex; flex-wrap: wrap; justify-content: space-between; column-gap: 1ch }
 .pair span:last-child { margin-left: auto; white-space: nowrap }

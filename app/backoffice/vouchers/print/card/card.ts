@@ -2,7 +2,7 @@ import { escapeHtml } from '../../../../../common/text/escapeHtml'
 import { formatNumericDate } from '../../../../../common/time/dateDisplay'
 import { type VoucherPrintStyle, voucherCellSize } from '../../../../../common/vouchers/printSettings'
 import { formatVoucherMoney, type GiftVoucher } from '../../../../../common/vouchers/voucher'
-import { OUR_SCRIPTS } from '../../../../documents/scriptFonts'
+import { OUR_SCRIPTS, PAGE_SCRIPTS } from '../../../../documents/scriptFonts'
 import type { VoucherPrintElement } from '../design/fields'
 import type { FieldId } from '../design/sampleLayouts'
 import { fittingSize, LINE_HEIGHT } from './fitText'
@@ -94,7 +94,7 @@ function renderVoucherElement(
   if (!text) return id === 'logo' ? box(`background-position:${align} center`, '') : ''
   const [weight, family] = [
     WEIGHTS[id] ?? 400,
-    id === 'code' ? "'Courier New',monospace" : `Arial,Helvetica,${OUR_SCRIPTS},sans-serif`,
+    id === 'code' ? "'Courier New',monospace" : `${PAGE_SCRIPTS},Arial,Helvetica,${OUR_SCRIPTS},sans-serif`,
   ]
   const isOneLine = id === 'amount' || id === 'code'
   const size = fittingSize(text, {
