@@ -1,7 +1,8 @@
 import { test } from 'vitest'
 import { openShop, syncedLine, syncedSale } from '../app/data/sales/testing'
-import { backupBlob, parseOfflineBackup } from '../app/settings/backup/backupFile'
-import { createOfflineBackup, restoreOfflineBackup } from '../app/settings/backup/offlineBackup'
+import { readOfflineBackup } from '../app/settings/backup/backupFile'
+import { createOfflineBackup } from '../app/settings/backup/createBackup'
+import { restoreOfflineBackup } from '../app/settings/backup/offlineBackup'
 import { bulkUpsert } from '../app/storage/database/bulk'
 import { openOfflineDB } from '../app/storage/database/connection'
 import { allOrNothing, answer } from '../app/storage/database/requests'
@@ -29,13 +30,13 @@ test('backup', { timeout: 600_000 }, async () => {
   const bill = (id: number) => [syncedSale(id), ...[1, 2, 3].map(line => syncedLine(id * 10 + line, id))]
   await bulkUpsert('tables', Array.from({ length: BILLS }, (_, index) => bill(index + 1)).flat())
 
-  const backUp = async () => backupBlob(await createOfflineBackup())
+  const backUp = async () => (await createOfflineBackup()).file
   await compare('A backup of 10,000 bills of three lines', { ours: backUp, bare: readBare }, 3)
   const [file, bareFile] = [await backUp(), await readBare()]
   await compare(
     'Restoring it',
     {
-      ours: async () => restoreOfflineBackup(parseOfflineBackup(await file.text())),
+      ours: async () => restoreOfflineBackup(await readOfflineBackup(file)),
       bare: () => writeBare(bareFile),
     },
     1,

@@ -169,7 +169,7 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
     await expect(itemName(page)).toBeFocused()
     await keyboard.type(name)
     await keyboard.press('Alt+B')
-    await enter(page, 'ABC123', '5', '', '200', '')
+    await enter(page, 'ABC123', '', '5', '200', '')
     await keyboard.type('250')
   }
   await openForm(page)
@@ -233,7 +233,7 @@ test('no AI changes a typed price, a photo outlives a look at the list, and a sa
   await button(page, /^Capture/).click()
   await button(page, 'Extract Data from Photos').click()
   await expect(field(page, 'Stock quantity')).toBeFocused()
-  await enter(page, '5', '', '70', '')
+  await enter(page, '5', '70', '')
   await keyboard.type('95')
   await expect(itemName(page)).toHaveValue('Green tea')
   await expect(field(page, 'Sale Price')).toHaveValue('95')

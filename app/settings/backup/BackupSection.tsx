@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react'
 import { pickFiles } from '../../foundation/pickFiles'
-import { isRecord } from '../../storage/outbox/payloadTimes'
 import { replaceLocalData } from '../../sync/service/replaceLocalData'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { askToRestore } from './askToRestore'
 import { readOfflineBackup } from './backupFile'
-import { changesLostBy, downloadOfflineBackup, restoreOfflineBackup } from './offlineBackup'
+import { downloadOfflineBackup } from './createBackup'
+import { changesLostBy, restoreOfflineBackup } from './offlineBackup'
 import { useBackupReminder } from './useBackupReminder'
 
 /** Long enough to read that it has worked. */
@@ -18,10 +18,9 @@ interface Said {
   isFault?: boolean
 }
 
-async function backUp(): Promise<string> {
-  const outbox = (await downloadOfflineBackup()).stores.outbox ?? []
-  const count = (status: string) => outbox.filter(row => isRecord(row) && row.status === status).length
-  return `Backup created. Outbox included: ${outbox.length} row(s) (${count('pending')} pending, ${count('error')} failed).`
+async function backUp(options: Parameters<typeof downloadOfflineBackup>[0]): Promise<string> {
+  const { counts, pending, failed } = await downloadOfflineBackup(options)
+  return `Backup created. Outbox included: ${counts.outbox} row(s) (${pending} pending, ${failed} failed).`
 }
 
 /** The file is read before the question, which names what this very file would cost. Empty after a "no". */
@@ -40,7 +39,22 @@ export function BackupSection() {
   const [running, setRunning] = useState<Action | null>(null)
   const [said, setSaid] = useState<Partial<Record<Action, Said>>>({})
   const isRunning = useRef(false)
-  const reminder = useBackupReminder(() => run('Backup', backUp))
+  const [share, setShare] = useState(0)
+  const ending = useRef<AbortController>(null)
+  const reminder = useBackupReminder(startBackup)
+
+  function startBackup() {
+    const controller = new AbortController()
+    const { signal } = controller
+    ending.current = controller
+    setShare(0)
+    return run('Backup', () =>
+      backUp({ signal, onProgress: setShare }).catch(error => {
+        if (signal.aborted) return ''
+        throw error
+      }),
+    )
+  }
 
   async function run(action: Action, work: () => Promise<string>) {
     if (isRunning.current) return
@@ -72,9 +86,14 @@ export function BackupSection() {
         data is deleted or lost.
       </p>
       <div className="flex flex-wrap gap-2">
-        <Button variant="primary" disabled={running !== null} onClick={() => run('Backup', backUp)}>
-          {running === 'Backup' ? 'Creating backup...' : 'Create backup file'}
+        <Button variant="primary" disabled={running !== null} onClick={startBackup}>
+          {running === 'Backup' ? `Creating backup... ${Math.floor(share * 100)} %` : 'Create backup file'}
         </Button>
+        {running === 'Backup' && (
+          <Button variant="ghost" onClick={() => ending.current?.abort()}>
+            Stop
+          </Button>
+        )}
         <Button variant="quiet" disabled={running !== null} onClick={pickAndRestore}>
           {running === 'Restore' ? 'Restoring...' : 'Restore from backup file'}
         </Button>

@@ -7,13 +7,15 @@ import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
 import { digestOf } from '../../sync/integrity/localDigest'
 import { readLocalLines } from '../../sync/integrity/localLines'
-import { backupBlob, parseOfflineBackup } from './backupFile'
-import { changesLostBy, createOfflineBackup, restoreOfflineBackup } from './offlineBackup'
+import { readOfflineBackup } from './backupFile'
+import { createOfflineBackup } from './createBackup'
+import { changesLostBy, restoreOfflineBackup } from './offlineBackup'
 import { msUntilNextReminderCheck, shouldShowOutboxBackupReminder } from './reminder'
 
 const addSupplier = (supplier_name: string) =>
   saveRecords(records => records.create('suppliers', { supplier_name }))
-const stored = async () => (await createOfflineBackup()).stores
+const readFile = async (file: Blob) => JSON.parse(await file.text())
+const stored = async () => (await readFile((await createOfflineBackup()).file)).stores
 const pendingSale = (id: string) => ({ pk: `${PENDING_SALES}:local:${id}`, table: PENDING_SALES })
 const digests = () =>
   Promise.all(
@@ -30,21 +32,39 @@ beforeEach(async () => {
 test('a backup comes back on an empty device as it was; paid bills on their way stay where they are', async () => {
   const sales = Array.from({ length: 501 }, (_, index) => syncedSale(index + 1))
   await fill({ tables: [...sales, pendingSale('then')] })
-  const [file, before] = [await createOfflineBackup(), await digests()]
-  const text = await backupBlob(file).text()
-  expect(text).toBe(JSON.stringify(file, null, 2))
+  const [{ file, counts }, before] = [await createOfflineBackup(), await digests()]
+  const content = await readFile(file)
+  expect(await file.text()).toBe(JSON.stringify(content, null, 2))
+  expect(content).toMatchObject({ counts, stores: { tables: { length: counts.tables } } })
   expect(before.map(({ count }) => count)).toEqual([2, 501])
 
   await withoutOfflineDB()
   await fill({ tables: [pendingSale('now')] })
-  expect(await restoreOfflineBackup(parseOfflineBackup(text))).toEqual(file.counts)
+  expect(await restoreOfflineBackup(await readOfflineBackup(file))).toEqual(counts)
   expect(await digests()).toEqual(before)
-  expect(await stored()).toEqual(file.stores)
+  expect(await stored()).toEqual(content.stores)
   const pending = await writeTogether(['tables'], tx => tx.getAllByIndex('tables', 'table', PENDING_SALES))
   expect(pending).toEqual([pendingSale('now')])
 })
 
 const type = 'varnella-pos-offline-backup'
+
+test('what is sold while the file is made is in it whole, once, and one that is ended leaves none', async () => {
+  await fill({ tables: Array.from({ length: 1_500 }, (_, index) => syncedSale(index + 1)) })
+  const ending = new AbortController()
+  let sold = 0
+  const { file } = await createOfflineBackup({
+    onProgress: () => void (sold < 3 && addSupplier(`Sold meanwhile ${++sold}`)),
+  })
+  const { stores } = await readFile(file)
+  const keys = stores.tables.map((row: { pk: string }) => row.pk)
+  expect(new Set(keys).size).toBe(keys.length)
+  for (const entry of stores.outbox) expect(keys).toContainEqual(expect.stringContaining(entry.local_id))
+  expect(stores.outbox).toHaveLength(4)
+
+  const onProgress = () => ending.abort()
+  await expect(createOfflineBackup({ signal: ending.signal, onProgress })).rejects.toThrow('abort')
+})
 
 test.each([
   [`{"type": "${type}", "stores": {"meta": [`, 'Backup file is not valid JSON'],
@@ -56,7 +76,7 @@ test.each([
 ])('the file %s changes nothing', async (text, message) => {
   const before = await stored()
   const restore = async () => {
-    const file = parseOfflineBackup(text)
+    const file = await readOfflineBackup(new Blob([text]))
     await restoreOfflineBackup(file, await changesLostBy(file))
   }
   await expect(restore()).rejects.toThrow(message)
@@ -64,7 +84,7 @@ test.each([
 })
 
 test('no unsent change is lost that the user has not been told of', async () => {
-  const file = await createOfflineBackup()
+  const file = await readOfflineBackup((await createOfflineBackup()).file)
   await addSupplier('After the backup')
   const lost = await changesLostBy(file)
   expect(lost).toMatchObject([{ data: { supplier_name: 'After the backup' } }])

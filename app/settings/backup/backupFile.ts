@@ -1,24 +1,20 @@
+import { sumOf } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
+import type { Portion } from '../../data/reports/worker/readPortions'
+import { IDB_NAMES } from '../../foundation/slot'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 
 export const BACKUP_TYPE = 'varnella-pos-offline-backup'
-export const OFFLINE_BACKUP_SCHEMA_VERSION = 1
+const OFFLINE_BACKUP_SCHEMA_VERSION = 1
 const OFFLINE_BACKUP_FILE_PREFIX = 'pos-local-backup'
-const ROWS_IN_A_PART = 500
 
-/** The whole offline database, each record exactly as it is stored. */
-export interface OfflineBackupFile {
-  type: typeof BACKUP_TYPE
-  schemaVersion: number
-  dbName: string
-  createdAt: string
-  stores: Record<string, unknown[]>
-  counts: Record<string, number>
-}
+/** The rows of each store in portions, every record exactly as it is stored. */
+export type StoreTexts = Record<string, readonly Pick<Portion, 'text' | 'rows'>[]>
 
-/** All that is believed of a file that somebody has chosen. */
+/** A file that somebody has chosen, read through once. */
 export interface ChosenBackup {
-  stores: Record<string, unknown>
+  file: Blob
+  outbox: readonly unknown[]
 }
 
 export const offlineBackupFileName = (now = new Date()) =>
@@ -27,58 +23,67 @@ export const offlineBackupFileName = (now = new Date()) =>
 const indented = (value: unknown, spaces: number) =>
   JSON.stringify(value, null, 2).replaceAll('\n', `\n${' '.repeat(spaces)}`)
 
-/** The bytes of `JSON.stringify(file, null, 2)`, in parts: a large shop is longer than a browser's longest text. */
-export function backupBlob({ stores, counts, ...head }: OfflineBackupFile): Blob {
-  const parts: BlobPart[] = [`${indented(head, 0).slice(0, -2)},\n  "stores": {`]
-  for (const [index, [name, rows]] of Object.entries(stores).entries()) {
-    parts.push(`${index > 0 ? ',' : ''}\n    ${JSON.stringify(name)}: [`)
-    for (let start = 0; start < rows.length; start += ROWS_IN_A_PART) {
-      const list = indented(rows.slice(start, start + ROWS_IN_A_PART), 4)
-      parts.push(new Blob([start > 0 ? ',' : '', list.slice('['.length, -'\n    ]'.length)]))
-    }
-    parts.push(rows.length > 0 ? '\n    ]' : ']')
+export const countRows = (stores: StoreTexts): Record<string, number> =>
+  Object.fromEntries(
+    Object.entries(stores).map(([name, portions]) => [name, sumOf(portions, ({ rows }) => rows)]),
+  )
+
+/** The whole offline database as JSON, put together of parts: a large shop is longer than a browser's longest text. */
+export function backupBlob(stores: StoreTexts): Blob {
+  const head = {
+    type: BACKUP_TYPE,
+    schemaVersion: OFFLINE_BACKUP_SCHEMA_VERSION,
+    dbName: IDB_NAMES.offline,
+    createdAt: new Date().toISOString(),
   }
-  parts.push(`\n  },\n  "counts": ${indented(counts, 2)}\n}`)
+  const parts: BlobPart[] = [`${indented(head, 0).slice(0, -2)},\n  "stores": {`]
+  for (const [index, [name, portions]] of Object.entries(stores).entries()) {
+    const texts = portions.filter(({ rows }) => rows > 0).map(({ text }) => text)
+    parts.push(`${index > 0 ? ',' : ''}\n    ${JSON.stringify(name)}: [`)
+    parts.push(...texts.flatMap((text, place) => (place > 0 ? [',', text] : [text])))
+    parts.push(texts.length > 0 ? '\n    ]' : ']')
+  }
+  parts.push(`\n  },\n  "counts": ${indented(countRows(stores), 2)}\n}`)
   return new Blob(parts, { type: 'application/json' })
 }
 
-const PORTION_BYTES = 8_000_000
+const PORTION_BYTES = 1_000_000
 
 /**
- * A chosen file of any length: that of a shop's second year is longer than a browser's longest text. Every row begins
- * and ends on lines of its own, as `backupBlob` writes them, and is parsed by itself; what remains of the file is short.
+ * The rows of a chosen file, a portion at a time with the store that they belong to: that of a shop's second year is
+ * longer than a browser's longest text. Every row begins and ends on lines of its own, as `backupBlob` writes them, and
+ * is parsed by itself; what remains of the file is short, and is checked at the end.
  */
-export async function readOfflineBackup(file: Blob): Promise<ChosenBackup> {
-  const lists = new Map<string, unknown[]>()
+export async function* rowsIn(file: Blob): AsyncGenerator<[store: string, rows: unknown[]]> {
   const others: string[] = []
-  let list: unknown[] | undefined
+  let name: string | undefined
+  const rows: unknown[] = []
   let row = ''
-  function take(line: string): void {
-    if (list && (row || line.startsWith('      {'))) {
-      row += line
-      if (!/^ {6}\{?\},?$/.test(line)) return
-      list.push(parseJson(row.replace(/,$/, '')))
-      row = ''
-    } else {
-      others.push(line)
-      const name = /^ {4}"(\w+)": \[$/.exec(line)?.[1]
-      if (name) lists.set(name, [])
-      list = lists.get(name ?? '')
-    }
-  }
-
   const decoder = new TextDecoder()
   let rest = ''
   for (let start = 0; start < file.size; start += PORTION_BYTES) {
     const bytes = await file.slice(start, start + PORTION_BYTES).arrayBuffer()
     const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
     rest = lines.pop() ?? ''
-    for (const line of lines) take(line)
+    for (const line of lines) {
+      if (name && (row || line.startsWith('      {'))) {
+        row += line
+        if (!/^ {6}\{?\},?$/.test(line)) continue
+        rows.push(parseJson(row.replace(/,$/, '')))
+        row = ''
+      } else {
+        others.push(line)
+        if (name && rows.length > 0) yield [name, rows.splice(0)]
+        name = /^ {4}"(\w+)": \[$/.exec(line)?.[1]
+      }
+    }
+    if (name && rows.length > 0) yield [name, rows.splice(0)]
   }
-  take(rest)
-  const backup = parseOfflineBackup(others.join('\n'))
-  for (const [name, rows] of lists) backup.stores[name] = [...rowsOf(backup, name), ...rows]
-  return backup
+  const backup = parseJson([...others, row + rest].join('\n'))
+  if (!isRecord(backup) || backup.type !== BACKUP_TYPE) throw new Refusal('Invalid backup file type')
+  if (!isRecord(backup.stores)) throw new Refusal('Backup file does not contain stores data')
+  for (const [store, left] of Object.entries(backup.stores))
+    if (Array.isArray(left) && left.length > 0) yield [store, left]
 }
 
 function parseJson(text: string): unknown {
@@ -89,15 +94,8 @@ function parseJson(text: string): unknown {
   }
 }
 
-export function parseOfflineBackup(text: string): ChosenBackup {
-  const file = parseJson(text)
-  if (!isRecord(file) || file.type !== BACKUP_TYPE) throw new Refusal('Invalid backup file type')
-  if (!isRecord(file.stores)) throw new Refusal('Backup file does not contain stores data')
-  return { stores: file.stores }
-}
-
-/** A store that the file lacks is an empty one. */
-export function rowsOf({ stores }: ChosenBackup, name: string): unknown[] {
-  const rows = stores[name]
-  return Array.isArray(rows) ? rows : []
+export async function readOfflineBackup(file: Blob): Promise<ChosenBackup> {
+  const outbox: unknown[] = []
+  for await (const [store, rows] of rowsIn(file)) if (store === 'outbox') outbox.push(...rows)
+  return { file, outbox }
 }

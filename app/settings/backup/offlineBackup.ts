@@ -1,58 +1,21 @@
 import { Refusal } from '../../../common/refusal'
-import { saveFile } from '../../documents/files'
 import { emitAppEvent } from '../../foundation/events'
-import { IDB_NAMES } from '../../foundation/slot'
-import { openOfflineTransaction } from '../../storage/database/connection'
-import { answer } from '../../storage/database/requests'
 import { OFFLINE_STORES, type OutboxEntry, PENDING_SALES, UNSENT } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { isRecord } from '../../storage/outbox/payloadTimes'
-import {
-  BACKUP_TYPE,
-  backupBlob,
-  type ChosenBackup,
-  OFFLINE_BACKUP_SCHEMA_VERSION,
-  type OfflineBackupFile,
-  offlineBackupFileName,
-  rowsOf,
-} from './backupFile'
+import { type ChosenBackup, rowsIn } from './backupFile'
 
 const STORES = Object.values(OFFLINE_STORES)
 
-/** Paid bills that are about to become sales belong to this device and this moment: no file takes or brings them. */
+/** Paid bills that are about to become sales belong to this device and this moment: no file brings them. */
 const isPendingSale = (row: unknown) => isRecord(row) && row.table === PENDING_SALES
-
-/** Read in one transaction, so that a sale of the same moment is in the file wholly or not at all. */
-export async function createOfflineBackup(): Promise<OfflineBackupFile> {
-  const transaction = await openOfflineTransaction(STORES, 'readonly')
-  const lists = await Promise.all(
-    STORES.map(async name => {
-      const rows = await answer(transaction.objectStore(name).getAll(), `Failed reading store "${name}"`)
-      return [name, rows.filter(row => !isPendingSale(row))] as const
-    }),
-  )
-  return {
-    type: BACKUP_TYPE,
-    schemaVersion: OFFLINE_BACKUP_SCHEMA_VERSION,
-    dbName: IDB_NAMES.offline,
-    createdAt: new Date().toISOString(),
-    stores: Object.fromEntries(lists),
-    counts: Object.fromEntries(lists.map(([name, rows]) => [name, rows.length])),
-  }
-}
-
-export async function downloadOfflineBackup(): Promise<OfflineBackupFile> {
-  const file = await createOfflineBackup()
-  await saveFile(backupBlob(file), offlineBackupFileName())
-  return file
-}
 
 /** Not by its number: a file of another device has the same numbers. */
 const identityOf = ({ entity, action, local_id, entity_id, created_at }: Partial<OutboxEntry>) =>
   [entity, action, local_id ?? entity_id, created_at].join(' ')
 
 async function readLost(tx: WriteTransaction, file: ChosenBackup): Promise<OutboxEntry[]> {
-  const inFile = new Set(rowsOf(file, 'outbox').filter(isRecord).map(identityOf))
+  const inFile = new Set(file.outbox.filter(isRecord).map(identityOf))
   const unsent = await Promise.all(
     UNSENT.map(status => tx.getAllByIndex<OutboxEntry>('outbox', 'status', status)),
   )
@@ -83,22 +46,43 @@ export async function restoreOfflineBackup(
         )
       }
       const pendingSales = await tx.getAllByIndex('tables', 'table', PENDING_SALES)
-      const counts = STORES.map(name => {
-        const rows = rowsOf(file, name).filter(row => !isPendingSale(row))
-        tx.clear(name)
+      const counts = Object.fromEntries(STORES.map(name => [name, 0]))
+      for (const name of STORES) tx.clear(name)
+      const portions = rowsIn(file.file)
+      for (;;) {
+        const { value } = await keptOpen(tx, portions.next())
+        if (!value) break
+        const [name, rows] = value
+        const store = STORES.find(one => one === name)
+        if (!store) continue
         for (const row of rows) {
-          if (!isRecord(row) || !hasKey(name, row)) throw new Refusal(`Failed writing row into "${name}"`)
-          tx.put(name, row)
+          if (isPendingSale(row)) continue
+          if (!isRecord(row) || !hasKey(store, row)) throw new Refusal(`Failed writing row into "${store}"`)
+          tx.put(store, row)
+          counts[store] = (counts[store] ?? 0) + 1
         }
-        return [name, rows.length] as const
-      })
+      }
       for (const sale of pendingSales) tx.put('tables', sale)
-      return Object.fromEntries(counts)
+      return counts
     },
     { durability: 'strict', failure: 'Backup restore transaction aborted' },
   )
   emitAppEvent('outboxChange', { restored: true })
   return counts
+}
+
+/**
+ * The database ends a transaction that asks for nothing, so it is asked until the next rows are there. Its answers also
+ * come after what was written before, which thus never piles up.
+ */
+async function keptOpen<Result>(tx: WriteTransaction, reading: Promise<Result>): Promise<Result> {
+  let isRead = false
+  const end = () => {
+    isRead = true
+  }
+  reading.then(end, end)
+  while (!isRead) await tx.get('meta', '')
+  return reading
 }
 
 /** The outbox numbers its rows itself. */

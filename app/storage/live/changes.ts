@@ -9,7 +9,8 @@ import {
 } from '../database/schema'
 
 /** What can be followed: the records of the shop, its vouchers, and the lists that only this device has. */
-export type StoredKind = Kind | 'outbox' | typeof PENDING_SALES | typeof GIFT_VOUCHERS | typeof BATCH_HISTORY
+export type StoredKind =
+  Kind | 'outbox' | 'stock_layers' | typeof PENDING_SALES | typeof GIFT_VOUCHERS | typeof BATCH_HISTORY
 
 /** For each kind that a commit touched, the keys (`pk`) that it wrote or deleted; "all" where they are not listed. */
 export type StoredChanges<Of extends StoredKind = StoredKind> = { [Name in Of]?: string[] | 'all' }
@@ -25,7 +26,8 @@ const OTHER_NAMES = new Map<string, StoredKind>([
   ['payment_method', 'pos_v3_payment_methods'],
 ])
 
-const kindCalled = (name: string) => OTHER_NAMES.get(name) ?? kindNamed(name)
+const kindCalled = (name: string): StoredKind | undefined =>
+  name === 'stock_layers' ? name : (OTHER_NAMES.get(name) ?? kindNamed(name))
 const kindOfKey = (key: string) => kindCalled(key.split(':', 1)[0] ?? '')
 
 function addKey(changes: StoredChanges, kind: StoredKind | undefined, key: unknown): void {
@@ -61,5 +63,5 @@ export function changesOfRows(store: StoreName, rows: readonly object[]): Stored
 }
 
 export const EVERYTHING: StoredChanges = Object.fromEntries(
-  [...TABLE_KINDS, 'outbox'].map(kind => [kind, 'all']),
+  [...TABLE_KINDS, 'outbox', 'stock_layers'].map(kind => [kind, 'all']),
 )

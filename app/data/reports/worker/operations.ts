@@ -2,6 +2,7 @@ import { type BillListQuestion, listBills } from '../../../../common/reports/bil
 import type { ReportItems } from '../../../../common/reports/items'
 import { answer } from '../../../storage/database/requests'
 import { type PeriodSource, readItems, readPeriod } from './readPeriod'
+import { readPortions } from './readPortions'
 import { getByIndexRange, readStore } from './readRows'
 import { aggregateSalesReport } from './salesSummary'
 
@@ -45,6 +46,7 @@ const operations = {
   ping: (_: Nothing) => 'pong',
   count: async ({ storeName }: { storeName: string }) => answer((await readStore(storeName)).count()),
   getByIndexRange,
+  readPortions,
   aggregateSalesReport,
   reportFigures: async (source: Source) => (await periodOf(source)).figures,
   reportItems: itemsOf,

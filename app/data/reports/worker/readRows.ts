@@ -6,7 +6,7 @@ import { answer, walk } from '../../../storage/database/requests'
 import type { TableRow } from '../../../storage/database/schema'
 import { joinDatabase } from '../../../storage/database/workers/joinDatabase'
 
-const connect = joinDatabase('Failed to open DB in worker')
+export const connect = joinDatabase('Failed to open DB in worker')
 
 export const readStore = async (name: string) =>
   (await connect(IDB_NAMES.offline)).transaction(name).objectStore(name)
