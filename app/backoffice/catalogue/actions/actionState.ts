@@ -2,7 +2,7 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Channel } from '../../../../common/social/answers'
 import type { Product } from '../../../data/products/product'
-import type { StockCheckRequest } from '../reports/supplierKey'
+import type { StockCheckRequest } from '../../../data/suppliers/supplierKey'
 
 export type DialogOfProduct = 'stickers' | 'purchased' | 'tags' | 'photos' | 'camera' | Channel
 

@@ -6,6 +6,8 @@ import { readPortions } from './readPortions'
 import { getByIndexRange, readStore } from './readRows'
 import { aggregateSalesReport } from './salesSummary'
 
+import { endSupplierTrade, readSupplierTrade } from './supplierTrade'
+
 /** Reads and adds up beside the page, so that the till stays fluid over a year of bills. It never writes. */
 
 export interface Source extends PeriodSource {
@@ -47,6 +49,8 @@ const operations = {
   count: async ({ storeName }: { storeName: string }) => answer((await readStore(storeName)).count()),
   getByIndexRange,
   readPortions,
+  supplierTrade: readSupplierTrade,
+  endSupplierTrade: (_: Nothing) => endSupplierTrade(),
   aggregateSalesReport,
   reportFigures: async (source: Source) => (await periodOf(source)).figures,
   reportItems: itemsOf,

@@ -108,11 +108,9 @@ async function readStrayLines(bills: readonly ReportBill[]): Promise<TableRow[]>
   return [...new Map(lists.flat().map(row => [row.pk, row])).values()]
 }
 
-export async function readItems(source: PeriodSource, { bills, quantities }: PeriodBills) {
-  const [rows, categories] = await Promise.all([
-    readDays('sale_items', source, source.days),
-    readNames('categories', category => category.category_name || category.name),
-  ])
+/** The lines of bills of these days. */
+export async function readLines(source: PeriodSource, bills: readonly ReportBill[]) {
+  const rows = await readDays('sale_items', source, source.days)
   const ofDays = sortLines(rows)
   const unsure = new Set(
     bills.filter(bill => bill.sale.is_edited_sale || bill.sale._local_updated || ofDays(bill).length === 0),
@@ -128,7 +126,15 @@ export async function readItems(source: PeriodSource, { bills, quantities }: Per
       ? stored
       : dedupeMergeSaleItemRows(stored.length > 0 ? stored : readEmbeddedLines(bill.sale))
     lines.set(bill, own)
-    quantities.set(bill, billQuantity(own))
   }
+  return lines
+}
+
+export async function readItems(source: PeriodSource, { bills, quantities }: PeriodBills) {
+  const [lines, categories] = await Promise.all([
+    readLines(source, bills),
+    readNames('categories', category => category.category_name || category.name),
+  ])
+  for (const [bill, own] of lines) quantities.set(bill, billQuantity(own))
   return computeItems(bills, bill => lines.get(bill) ?? [], categories)
 }

@@ -2,7 +2,7 @@ import { stockOf, unitCostOf } from '../../../../../common/products/summary'
 import { firstText } from '../../../../../common/text/cleanText'
 import { readNumber } from '../../../../../common/text/numbers'
 import type { Product } from '../../../../data/products/product'
-import { NO_SUPPLIER, supplierKeyOf } from '../supplierKey'
+import { NO_SUPPLIER, supplierKeyOf } from '../../../../data/suppliers/supplierKey'
 import type { StockCheckPdfSettings } from './settings'
 
 export type StockCheckRow = ReturnType<typeof toRow>

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { formatQuantity } from '../../../../../common/money'
 import { formatApiDateTime } from '../../../../../common/time/dateDisplay'
+import type { Trade } from '../../../../data/reports/suppliers/trade'
 import { Tabs } from '../../../../ui/controls/Tabs'
 import { List, ListRow } from '../../../../ui/lists/List'
 import type { ListForms } from '../../../../ui/lists/ListNotice'
 import { rupees } from './ReportFigures'
-import type { Trade } from './supplierFigures'
 
 const TABS = [
   { id: 'purchases', label: 'Purchases added' },

@@ -1,8 +1,8 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { formatQuantity, sumOf } from '../../../../../common/money'
 import { plainText } from '../../../../../common/text/cleanText'
-import { getLocalProducts } from '../../../../data/products/catalogue'
-import { runInSlices } from '../../../../storage/database/pacing'
+import { endSupplierTrade, readSupplierTrade } from '../../../../data/reports/readSupplierTrade'
+import { NO_SUPPLIER, type StockCheckRequest } from '../../../../data/suppliers/supplierKey'
 import { useLive } from '../../../../storage/live/useLive'
 import { Button } from '../../../../ui/controls/Button'
 import { Chip } from '../../../../ui/controls/Chip'
@@ -15,23 +15,20 @@ import { List } from '../../../../ui/lists/List'
 import { useCatalogue } from '../../catalogueState'
 import { summaryFilterLabel } from '../../model/filterChips'
 import { applyFilters, useScreen } from '../../screenState'
-import { NO_SUPPLIER, type StockCheckRequest } from '../supplierKey'
 import { FigureGroup, marginPercentText, rupees, StockNowPanel } from './ReportFigures'
-import { readHistory } from './readHistory'
 import { SupplierDetail } from './SupplierDetail'
-import { buildSupplierReportRows, type SupplierReportRow, sumTradeInSteps } from './supplierFigures'
+import { buildSupplierReportRows, type SupplierReportRow } from './supplierFigures'
 
 interface SupplierReportsDialogProps {
   onDownloadStockPdf: (request: StockCheckRequest) => void
   onClose: () => void
 }
 
-const readTrades = async () => runInSlices(sumTradeInSteps(await readHistory(), await getLocalProducts()))
-
 /** For each supplier what is in stock, what he delivered, and what his goods have earned. */
 export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierReportsDialogProps) {
   // Once for each opening: all sales would else be read again after every bill.
-  const { data: trades, error, forms } = useLive([], readTrades)
+  const { data: trades, error, forms } = useLive([], readSupplierTrade)
+  useEffect(() => endSupplierTrade, [])
   const products = useCatalogue(state => state.summed)
   const stockChanges = useCatalogue(state => state.stockChanges)
   const names = useCatalogue(state => state.names.supplierById)

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
-import { runInSlices } from '../../../../storage/database/pacing'
-import { buildSupplierReportRows, sumTradeInSteps } from './supplierFigures'
+import { sumTrade } from '../../../../data/reports/suppliers/trade'
+import { buildSupplierReportRows } from './supplierFigures'
+
+async function* inPortions<One>(all: One[]) {
+  for (const one of all) yield [one]
+}
 
 test('goods count for the supplier that they name, else for that of their product, without what came back', async () => {
   const products = [
@@ -36,7 +40,10 @@ test('goods count for the supplier that they name, else for that of their produc
     { ...stockIn, notes: 'Refund #REF-1 - Soap - Stock returned to inventory' },
     { ...stockIn, product_id: 'new', cost: 1 },
   ]
-  const trades = await runInSlices(sumTradeInSteps({ sales, movements, billOf: () => '' }, products))
+  const trades = await sumTrade(
+    { sales: inPortions(sales), movements: inPortions(movements), billOf: () => '' },
+    products,
+  )
   expect(buildSupplierReportRows(products, trades, new Map([['offline', 'Tea House']]))).toMatchObject([
     {
       name: 'Acme',

@@ -4,8 +4,8 @@ import { newLocalId } from '../../../../../common/records/ids'
 import { summarizeSalesTotals } from '../../../../../common/sale/classification'
 import type { SalePayload } from '../../../../../common/sale/records'
 import { refundAmountCents } from '../../../../../common/sale/returnValue'
-import { getLocalProducts } from '../../../../data/products/catalogue'
 import { openRegister } from '../../../../data/registers/openRegister'
+import { readSupplierTrade } from '../../../../data/reports/readSupplierTrade'
 import { generateExchangeToken } from '../../../../data/returns/generateExchangeToken'
 import { processRefund } from '../../../../data/returns/processRefund'
 import { readReturnableBill } from '../../../../data/returns/returnableBill'
@@ -15,9 +15,6 @@ import { openShop } from '../../../../data/sales/testing'
 import { updateSale } from '../../../../data/sales/updateSale'
 import { createStockAdjustment } from '../../../../data/stock/recordMovement'
 import { fill, row } from '../../../../storage/commits/testing'
-import { runInSlices } from '../../../../storage/database/pacing'
-import { readHistory } from './readHistory'
-import { sumTradeInSteps } from './supplierFigures'
 
 const soap = (quantity: number) => ({
   product_id: 7,
@@ -51,7 +48,7 @@ test('suppliers earn what the reports say, and deliver nothing that a customer b
   const back = { ...soap(1), unit_price: -amount, item_code: 'EXCH-RETURN', exchange_token_id: token_id }
   await sell({ items: [soap(5), back] })
 
-  const trades = await runInSlices(sumTradeInSteps(await readHistory(), await getLocalProducts()))
+  const trades = await readSupplierTrade()
   const { grossProfit } = summarizeSalesTotals(await getLocalSales())
   expect(sumOf([...trades.values()], trade => trade.sold.profit)).toBe(toCents(grossProfit))
   // 10 - 3, 2 - 2, 1 in place of 4, 2, and 5 - 1.
