@@ -4,12 +4,19 @@ import { openOfflineDB } from '../../storage/database/connection'
 import { migrateStockMovementsToStore } from '../stock/migrateMovements'
 import { askWorker } from './dbWorker'
 
-/** All that the signed-in branch has received and sold, by supplier, as far as this device has it. */
-export async function readSupplierTrade() {
+// Years of movements and bills stay in the worker.
+
+async function ownPlace() {
   const [{ branch_id }] = await Promise.all([getCurrentUserContext(), openOfflineDB()])
   await migrateStockMovementsToStore()
-  return askWorker('supplierTrade', { branchId: Number(branch_id), zone: getBusinessTimeZone() })
+  return { branchId: Number(branch_id), zone: getBusinessTimeZone() }
 }
+
+/** All that the signed-in branch has received and sold, by supplier, as far as this device has it. */
+export const readSupplierTrade = async () => askWorker('supplierTrade', await ownPlace())
 
 /** For whoever closes the screen that has asked. */
 export const endSupplierTrade = () => void askWorker('endSupplierTrade', {}).catch(() => {})
+
+/** The ids, as text, of the products that stand on a supplier's bill. */
+export const readBilledProducts = async () => askWorker('billedProducts', await ownPlace())

@@ -4,13 +4,15 @@ import { signIn } from '../../auth/testing'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { createProduct } from '../products/productWrites'
+import { readBilledProducts } from '../reports/readSupplierTrade'
 import { buildProductIdsForBillKeys } from './billMovements'
 import {
   updateStockMovementCost,
   updateStockMovementSupplierAndBill,
   updateStockRemoveReturnTracking,
 } from './editMovement'
-import { readMovementsOfBranch, readMovementsOfProducts } from './movementReads'
+import { migrateStockMovementsToStore } from './migrateMovements'
+import { readMovements, readMovementsOfProducts } from './movementReads'
 import { createStockAdjustment } from './recordMovement'
 import { buildProductStockReferenceMaps } from './referenceMaps'
 import { applyRemoteStockMovementToProduct } from './remoteMovement'
@@ -85,7 +87,10 @@ test('movements that an older version has left are found in every branch of thei
   await fill({ tables: left })
   for (const branch_id of [2, 3]) {
     signIn({ id: 99, branch_id })
-    expect(await readMovementsOfBranch({ ...shop, branch_id })).toMatchObject([{ id: branch_id }])
+    await migrateStockMovementsToStore()
+    expect(await readMovements('branch_id', [branch_id], { ...shop, branch_id })).toMatchObject([
+      { id: branch_id },
+    ])
   }
 })
 
@@ -192,11 +197,12 @@ test('products show the bill and supplier of their latest goods, or that none ev
       row('categories', 2, { category_name: 'Food' }),
     ],
   })
-  const all = await buildProductStockReferenceMaps()
+  const all = await buildProductStockReferenceMaps({ productIds: [5, 8] })
   expect(all).toEqual({
     stockInDateMap: { 5: Date.parse(day(2)), 8: Date.parse(day(3)) },
     billMap: { 5: { label: 'Bill-04', key: '4' } },
   })
+  expect(await readBilledProducts()).toEqual(['5'])
   const cardProducts = [{ id: 5, category_id: 2 }, { id: 6, supplier_id: 7 }, { id: 8 }]
   const { billMap } = await buildProductStockReferenceMaps({
     productIds: [5, 6, 8],

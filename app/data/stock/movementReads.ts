@@ -3,7 +3,6 @@ import { getAllByIndex, getAllByIndexBatch } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
 import { type Product, productIds } from '../products/product'
 import { isVisible, type Shop, uniqueRows } from '../records/storedRows'
-import { migrateStockMovementsToStore } from './migrateMovements'
 import type { StockMovement } from './stockMovement'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
@@ -25,12 +24,6 @@ export async function readStockInsOfProducts(ids: readonly unknown[], shop: Shop
     strict: true,
   })
   return ofShop(found, shop)
-}
-
-/** All movements of the signed-in branch. */
-export async function readMovementsOfBranch(shop: Shop): Promise<StockMovement[]> {
-  await migrateStockMovementsToStore()
-  return readMovements('branch_id', [shop.branch_id], shop)
 }
 
 /** Ids are numbers in newer records and text in older ones. */

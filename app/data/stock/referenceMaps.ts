@@ -1,7 +1,5 @@
 import { firstText } from '../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../auth/scope'
-import { serverIdOf } from '../../storage/database/records'
-import { onStored } from '../../storage/live/onStored'
 import { getLatestStockInDates } from '../../storage/reads/pages'
 import { type Product, productIds } from '../products/product'
 import { readShopRowsByIds } from '../records/shopRows'
@@ -14,7 +12,8 @@ import {
   namesBill,
   resolveMovementBillLabel,
 } from '../suppliers/billOfMovement'
-import { readMovementsOfBranch, readMovementsOfProducts, readStockInsOfProducts } from './movementReads'
+import { type Dated, isLater } from './laterMovement'
+import { readMovementsOfProducts, readStockInsOfProducts } from './movementReads'
 import { movedAtMs } from './saleMovements'
 import { isDelivery, isStockInMovement, type StockMovement } from './stockMovement'
 
@@ -38,48 +37,23 @@ export interface StockReferenceMaps {
 }
 
 interface ReferenceOptions {
-  /** Only these products, such as those on the screen. */
-  productIds?: readonly unknown[] | null
+  /** Such as those on the screen. */
+  productIds: readonly unknown[]
   /** Describes each product's latest stock-in, also when it names no bill. */
   latestStockInOnly?: boolean
   /** Products that get an entry although nothing ever came in. */
   cardProducts?: readonly Product[]
 }
 
-let cache: { key: string; maps: Promise<StockReferenceMaps> } | null = null
-
-onStored(['stock_movements', 'supplier_bills'], () => {
-  cache = null
-})
-
 export async function buildProductStockReferenceMaps({
-  productIds: wanted = null,
+  productIds,
   latestStockInOnly = false,
   cardProducts = [],
-}: ReferenceOptions = {}): Promise<StockReferenceMaps> {
+}: ReferenceOptions): Promise<StockReferenceMaps> {
   const shop = await getCurrentUserContext()
-  const maps =
-    wanted || latestStockInOnly
-      ? await buildMaps(shop, wanted, latestStockInOnly)
-      : await readWholeBranch(shop)
+  const maps = await buildMaps(shop, productIds, latestStockInOnly)
   if (latestStockInOnly) await describeProducts(maps.billMap, cardProducts, shop)
   return maps
-}
-
-function readWholeBranch(shop: Shop): Promise<StockReferenceMaps> {
-  const key = `${shop.business_id}:${shop.branch_id}`
-  if (cache?.key === key) return cache.maps
-  const maps = buildMaps(shop, null, false)
-  const begun = { key, maps }
-  cache = begun
-  maps.catch(() => {
-    if (cache === begun) cache = null
-  })
-  return maps
-}
-
-export async function buildLatestStockBillByProductIdMap() {
-  return (await buildProductStockReferenceMaps()).billMap
 }
 
 export async function buildLatestStockInDateByProductIdMap(): Promise<Record<string, number>> {
@@ -88,12 +62,12 @@ export async function buildLatestStockInDateByProductIdMap(): Promise<Record<str
 
 async function buildMaps(
   shop: Shop,
-  wanted: readonly unknown[] | null,
+  wanted: readonly unknown[],
   latestStockInOnly: boolean,
 ): Promise<StockReferenceMaps> {
   const readOfProducts = latestStockInOnly ? readStockInsOfProducts : readMovementsOfProducts
-  const movements = wanted ? await readOfProducts(wanted, shop) : await readMovementsOfBranch(shop)
-  const latest = new Map<string, { movement: StockMovement; at: number }>()
+  const movements = await readOfProducts(wanted, shop)
+  const latest = new Map<string, Dated>()
   const stockInDateMap: Record<string, number> = {}
   for (const movement of movements) {
     const id = String(movement.product_id ?? '')
@@ -117,19 +91,6 @@ async function buildMaps(
     billMap[id] = latestStockInOnly ? { ...reference, ...supplierOf(movement, bills) } : reference
   }
   return { stockInDateMap, billMap }
-}
-
-interface Dated {
-  movement: StockMovement
-  at: number
-}
-
-/** Goods that came in say more of a bill than goods that went back on it. */
-function isLater(a: Dated, b: Dated | undefined): boolean {
-  if (!b) return true
-  const [isIn, wasIn] = [isStockInMovement(a.movement), isStockInMovement(b.movement)]
-  if (isIn !== wasIn) return isIn
-  return a.at === b.at ? serverIdOf(a.movement) > serverIdOf(b.movement) : a.at > b.at
 }
 
 function supplierOf(movement: StockMovement, bills: BillIndex) {

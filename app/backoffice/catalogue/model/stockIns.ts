@@ -1,6 +1,6 @@
+import { readBilledProducts } from '../../../data/reports/readSupplierTrade'
 import { buildProductIdsForBillKeys } from '../../../data/stock/billMovements'
 import {
-  buildLatestStockBillByProductIdMap,
   buildLatestStockInDateByProductIdMap,
   buildProductStockReferenceMaps,
 } from '../../../data/stock/referenceMaps'
@@ -52,7 +52,7 @@ async function withChanges(dates: StockInDates, keys: string[]): Promise<StockIn
 export async function readBillFacts(chosen: readonly string[]): Promise<BillFacts> {
   const [onChosen, billed] = await Promise.all([
     buildProductIdsForBillKeys(chosen),
-    chosen.includes(NO_BILL_FILTER_ID) ? buildLatestStockBillByProductIdMap() : {},
+    chosen.includes(NO_BILL_FILTER_ID) ? readBilledProducts() : [],
   ])
-  return { onChosen, onAny: new Set(Object.keys(billed)) }
+  return { onChosen, onAny: new Set(billed) }
 }

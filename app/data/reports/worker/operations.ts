@@ -6,7 +6,7 @@ import { readPortions } from './readPortions'
 import { getByIndexRange, readStore } from './readRows'
 import { aggregateSalesReport } from './salesSummary'
 
-import { endSupplierTrade, readSupplierTrade } from './supplierTrade'
+import { endSupplierTrade, readBilledProducts, readSupplierTrade } from './supplierTrade'
 
 /** Reads and adds up beside the page, so that the till stays fluid over a year of bills. It never writes. */
 
@@ -50,6 +50,7 @@ const operations = {
   getByIndexRange,
   readPortions,
   supplierTrade: readSupplierTrade,
+  billedProducts: readBilledProducts,
   endSupplierTrade: (_: Nothing) => endSupplierTrade(),
   aggregateSalesReport,
   reportFigures: async (source: Source) => (await periodOf(source)).figures,

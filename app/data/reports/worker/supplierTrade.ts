@@ -5,15 +5,49 @@ import { answer, walk } from '../../../storage/database/requests'
 import type { StoreName, TableRow } from '../../../storage/database/schema'
 import type { Product } from '../../products/product'
 import { newestSales } from '../../sales/newestSales'
+import { type Dated, isLater } from '../../stock/laterMovement'
+import { movedAtMs } from '../../stock/saleMovements'
 import type { StockMovement } from '../../stock/stockMovement'
 import type { SupplierBill } from '../../suppliers/billNumbers'
-import { buildSupplierBillIndexes, resolveMovementBillLabel } from '../../suppliers/billOfMovement'
+import { buildSupplierBillIndexes, namesBill, resolveMovementBillLabel } from '../../suppliers/billOfMovement'
 import { sumTrade } from '../suppliers/trade'
 import { readLines } from './readPeriod'
 import { namesOf, type Place, readDays, readRows, readStore } from './readRows'
 
 const ROWS_AT_ONCE = 2_000
 const DAYS_AT_ONCE = 31
+
+/** What a branch has in one store, in portions. */
+async function* rowsOf<Row extends TableRow>(store: StoreName, { branchId }: Place): AsyncGenerator<Row[]> {
+  for (let last: string | undefined = ''; last !== undefined; ) {
+    const range = IDBKeyRange.lowerBound(last, true)
+    const rows: Row[] = await answer((await readStore(store)).getAll(range, ROWS_AT_ONCE))
+    yield rows.filter(row => !row.deleted_at && Number(row.branch_id) === branchId)
+    last = rows.length < ROWS_AT_ONCE ? undefined : rows.at(-1)?.pk
+  }
+}
+
+type Movement = TableRow & StockMovement
+
+const readBills = async () =>
+  buildSupplierBillIndexes(
+    (await readRows(
+      'table',
+      namesOf('supplier_bills').map(only => ({ only })),
+    )) as unknown as SupplierBill[], // that kind alone
+  )
+
+/** The products that name a supplier's bill, by their id as text. */
+export async function readBilledProducts(place: Place): Promise<string[]> {
+  const bills = await readBills()
+  const latest = new Map<string, Dated>()
+  for await (const movements of rowsOf<Movement>('stock_movements', place))
+    for (const movement of movements) {
+      const [id, dated] = [String(movement.product_id ?? ''), { movement, at: movedAtMs(movement) }]
+      if (id && namesBill(movement) && isLater(dated, latest.get(id))) latest.set(id, dated)
+    }
+  return [...latest].flatMap(([id, { movement }]) => (resolveMovementBillLabel(movement, bills) ? [id] : []))
+}
 
 let newest = 0
 
@@ -30,16 +64,6 @@ export async function readSupplierTrade(place: Place) {
     if (own !== newest) throw new Error('The supplier reports were closed')
   }
 
-  async function* rowsOf<Row extends TableRow>(store: StoreName): AsyncGenerator<Row[]> {
-    for (let last: string | undefined = ''; last !== undefined; ) {
-      checkWanted()
-      const range = IDBKeyRange.lowerBound(last, true)
-      const rows: Row[] = await answer((await readStore(store)).getAll(range, ROWS_AT_ONCE))
-      yield rows.filter(row => !row.deleted_at && Number(row.branch_id) === place.branchId)
-      last = rows.length < ROWS_AT_ONCE ? undefined : rows.at(-1)?.pk
-    }
-  }
-
   async function* sales() {
     const today = formatBusinessDateYmd()
     for (let start = await firstDay(place.branchId); start <= today; start = addDays(start, DAYS_AT_ONCE)) {
@@ -53,18 +77,17 @@ export async function readSupplierTrade(place: Place) {
   }
 
   const products: Product[] = []
-  for await (const rows of rowsOf<TableRow & Product>('products')) products.push(...rows)
-  const bills = buildSupplierBillIndexes(
-    (await readRows('table', tableRanges())) as unknown as SupplierBill[],
-  ) // that kind alone
+  for await (const rows of rowsOf<TableRow & Product>('products', place)) products.push(...rows)
+  const bills = await readBills()
   const billOf = (movement: StockMovement) => resolveMovementBillLabel(movement, bills)
-  return sumTrade(
-    { sales: sales(), movements: rowsOf<TableRow & StockMovement>('stock_movements'), billOf },
-    products,
-  )
+  async function* movements() {
+    for await (const rows of rowsOf<Movement>('stock_movements', place)) {
+      checkWanted()
+      yield rows
+    }
+  }
+  return sumTrade({ sales: sales(), movements: movements(), billOf }, products)
 }
-
-const tableRanges = () => namesOf('supplier_bills').map(only => ({ only }))
 
 /** The day before the oldest bill. */
 async function firstDay(branchId: number): Promise<string> {
