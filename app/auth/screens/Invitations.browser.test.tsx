@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { show } from '../../ui/testing'
 import { Invitations } from './Invitations'
 
-test('an invitation is accepted with one press, and is gone then', async () => {
+test('an invitation is accepted with one press, is gone then, and its branch can be chosen at once', async () => {
   const open = [{ branch_id: 7, branch_name: 'Harbour', business_name: 'Lanka Soap', role: 'staff' }]
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (_, init) => {
     if (init?.method === 'POST') open.pop()
@@ -14,5 +14,10 @@ test('an invitation is accepted with one press, and is gone then', async () => {
   await userEvent.click(page.getByRole('button', { name: 'Accept' }))
   await expect.element(page.getByText('Lanka Soap')).not.toBeInTheDocument()
   const posted = fetch.mock.calls.find(([, init]) => init?.method === 'POST')
+  await vi.waitFor(() =>
+    expect(fetch.mock.calls.map(([address]) => String(address))).toContainEqual(
+      expect.stringContaining('/businesses-and-branches'),
+    ),
+  )
   expect([String(posted?.[0]).split('/').at(-1), posted?.[1]?.body]).toEqual(['7', '{"accept":true}'])
 })

@@ -1,11 +1,12 @@
 import { Refusal } from '../../../common/refusal'
 import { callServer } from '../../foundation/api'
-import { showToast } from '../../foundation/events'
+import { emitAppEvent, showToast } from '../../foundation/events'
 import { useServer } from '../../foundation/reading/useServer'
 import { Button } from '../../ui/controls/Button'
 import { Card } from '../../ui/controls/Card'
 import { Message } from '../../ui/form/Message'
 import { useTask } from '../../ui/form/useTask'
+import { refreshList } from '../businessList'
 
 const PATH = '/api/v1/auth/invitations'
 
@@ -32,8 +33,11 @@ export function Invitations({ onAccepted }: InvitationsProps) {
       const reply = await callServer(`${PATH}/${branch_id}`, { body: { accept } })
       if (!reply.ok) throw new Refusal(reply.message)
       if (accept && onAccepted) return onAccepted()
-      if (accept)
+      if (accept) {
+        await refreshList().catch(error => console.warn('The new branch is not listed yet:', error))
+        emitAppEvent('userBranchChanged')
         showToast(`You now work in ${business_name} too. Change the branch to go there.`, { type: 'success' })
+      }
       reload()
     }, 'Your answer could not be sent')
 

@@ -107,7 +107,8 @@ export function StaffManagement() {
           onClose={() => setForm(null)}
         />
       )}
-      {roster && rightsOf && (
+      {/* Those of a new member may arrive while the next one is being typed. */}
+      {roster && rightsOf && !form && (
         <PermissionsDialog
           actor={roster.actor}
           member={rightsOf}
