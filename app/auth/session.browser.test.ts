@@ -13,6 +13,7 @@ import { AuthService } from './authService'
 import { toRow } from './businessRecords'
 import { createSession } from './session'
 import { fakeServer, newToken, person, type Reply } from './testing'
+import type { SessionUser } from './types'
 
 let server: ReturnType<typeof fakeServer>
 const stops: (() => void)[] = []
@@ -257,6 +258,24 @@ test('a window whose session has ended leaves the newer one of another window al
   await expect(service.getCurrentUser()).rejects.toThrow('401')
   expect(await service.isAuthenticated()).toBe(false)
   expect(await nextPage().getToken()).toBe(token)
+})
+
+test('whoever signs in for another business ends the other windows, and a colleague does not', async () => {
+  const { service } = await signedIn()
+  const session = createSession(service)
+  session.start()
+  stops.push(session.stop)
+  const key = lsUnderscore('user')
+  const signInElsewhere = async (user: SessionUser) => {
+    await signedIn(user)
+    dispatchEvent(new StorageEvent('storage', { key, newValue: localStorage.getItem(key) }))
+    await service.isAuthenticated()
+  }
+  await signInElsewhere(person({ id: 8 }))
+  expect(service.user).toEqual(person())
+  await signInElsewhere(person({ id: 9, business_id: 2, branch_id: 20 }))
+  await vi.waitFor(() => expect(session.store.getState().isAuthenticated).toBe(false))
+  expect((await nextPage().getUser())?.id).toBe(9)
 })
 
 test('a window keeps its branch through a reload, and the next sign-in asks for the one that was left last', async () => {

@@ -7,7 +7,7 @@ import { hasUnsavedWork } from '../ui/layers/unsavedWork'
 import { type AuthService, authService } from './authService'
 import { BLOCKED, isDeviceBlocked } from './deviceAccess'
 import { SessionEndedError } from './heldSession'
-import { onSignOutElsewhere } from './sessionCopies'
+import { isTakenOver, onSignInElsewhere, onSignOutElsewhere } from './sessionCopies'
 import type { SessionUser } from './types'
 
 const RETRY_MS = 5_000
@@ -66,6 +66,9 @@ export function createSession(service: AuthService) {
       () => removeEventListener('focus', comeForward),
       onAppEvent('sessionEnded', showSignedOut),
       onSignOutElsewhere(() => void service.followSignOut()),
+      onSignInElsewhere(() => {
+        if (service.user && isTakenOver(service.user)) void service.followSignOut()
+      }),
       onAppEvent('tavro-session-revoked', () => void service.logout()),
       onAppEvent('userBranchChanged', () => {
         if (service.user) show(service.user)

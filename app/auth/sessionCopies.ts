@@ -121,6 +121,12 @@ export function isStoredElsewhere({ id, business_id, branch_id }: SessionUser): 
   return stored?.id === id && (stored.business_id !== business_id || stored.branch_id !== branch_id)
 }
 
+/** Somebody of another business works on this device now, and the data of this one have made room. Colleagues share theirs. */
+export function isTakenOver({ id, business_id }: SessionUser): boolean {
+  const stored = readSettingsCopy()?.user
+  return Boolean(stored) && stored?.id !== id && stored?.business_id !== business_id
+}
+
 /** False when another window has signed out or signed somebody else in since. */
 export function isStoredSession(token: string): boolean {
   try {
@@ -131,11 +137,14 @@ export function isStoredSession(token: string): boolean {
   }
 }
 
+export const onSignOutElsewhere = (listener: () => void) => onWrittenElsewhere(SIGNED_OUT_KEY, listener)
+export const onSignInElsewhere = (listener: () => void) => onWrittenElsewhere(USER_KEY, listener)
+
 /** Browsers tell of a change in the settings store to every window but the one that made it. */
-export function onSignOutElsewhere(listener: () => void): () => void {
+function onWrittenElsewhere(written: string, listener: () => void): () => void {
   const hear = ({ key, newValue }: StorageEvent) => {
     // Without a key the whole store was emptied, which alone ends no session.
-    if (key === SIGNED_OUT_KEY && newValue) listener()
+    if (key === written && newValue) listener()
   }
   addEventListener('storage', hear)
   return () => removeEventListener('storage', hear)
