@@ -117,5 +117,7 @@ function pointAtFault(form: HTMLFormElement, focusedBefore: Element | null) {
   // The fields lost the focus while they were closed for saving.
   const field = form.querySelector('[aria-invalid="true"]') ?? focusedBefore
   if (field instanceof HTMLElement) field.focus()
+  // Nobody sees what stands there: half a PIN would become part of the next one.
+  if (field instanceof HTMLInputElement && field.type === 'password') field.select()
   form.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest' })
 }

@@ -49,6 +49,28 @@ test('a form points at its fault, saves once for two presses, and keeps what was
   expect(save).toHaveBeenLastCalledWith({ day: '2026-03-05', name: 'Tea' }, { name: 'Tea' })
 })
 
+test('a hidden entry that was refused is replaced by the next keys', async () => {
+  const save = vi.fn()
+  function Pin() {
+    const form = useForm({
+      initial: { pin: '' },
+      check: ({ pin }) => ({ pin: pin.length !== 4 && 'Enter a 4-digit PIN.' }),
+      save,
+    })
+    return (
+      <FormDialog title="Cashier" form={form} onClose={() => {}}>
+        <TextField label="PIN" type="password" {...form.field('pin')} />
+      </FormDialog>
+    )
+  }
+  show(<Pin />)
+  await page.getByLabelText('PIN').click()
+  await userEvent.keyboard('47{Enter}')
+  await expect.element(page.getByText('Enter a 4-digit PIN.')).toBeVisible()
+  await userEvent.keyboard('4711{Enter}')
+  await expect.poll(() => save).toHaveBeenCalledWith({ pin: '4711' }, { pin: '4711' })
+})
+
 test('Back asks before it throws away what was typed', async () => {
   const onClose = vi.fn()
   show(<Bill save={() => {}} onClose={onClose} />)
