@@ -44,7 +44,11 @@ export function SaveBar() {
   const matches = useMatches()
   const missing = missingIn(state)
   if (missing.length > 0)
-    return <p className="px-2 text-right text-muted text-sm">To save, enter {IN_WORDS.format(missing)}.</p>
+    return (
+      <div className="pae-fixed-actions">
+        <p className="px-2 text-muted text-sm">To save, enter {IN_WORDS.format(missing)}.</p>
+      </div>
+    )
   if (Number(state.costPrice) < 0) return null
 
   const button = (press: () => unknown) => ({

@@ -114,20 +114,20 @@ function Welcome() {
             </ShopLink>
           )}
         </div>
-        <p className="flex items-baseline gap-2 text-sm text-muted">
+        <p className="flex flex-wrap items-baseline gap-2 text-sm text-muted">
           <Dot tone={isOpen ? 'good' : undefined} />
           {isOpen ? (
             'Store is open'
           ) : (
             <button
               type="button"
-              className="text-accent-ink underline"
+              className="whitespace-nowrap text-accent-ink underline"
               onClick={() => onNavigate('settings')}
             >
               Store is closed. Open it
             </button>
           )}
-          {' · '}
+          <span aria-hidden>·</span>
           {publishedAt
             ? `Design published ${formatApiDateTime(publishedAt)}`
             : 'Start with a template, then publish your design'}
