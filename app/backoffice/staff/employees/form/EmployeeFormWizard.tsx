@@ -88,7 +88,9 @@ export function EmployeeFormWizard({ employee, onClose }: EmployeeFormWizardProp
     async save(values) {
       const pin = (needsPin(values) && values.pin) || undefined
       if (employee) {
-        const losesPin = !needsPin(values) && (needsPin(opened) || employee.pos_cashier_pin_hash)
+        // One that is left over from earlier is taken away by those alone who may, and keeps nobody else from an edit.
+        const losesPin =
+          isOwnerOrAdmin && !needsPin(values) && (needsPin(opened) || employee.pos_cashier_pin_hash)
         await updateEmployee(employee, changesOf(employee, opened, values), losesPin ? null : pin)
       } else await createEmployee(newEmployeeOf(values), pin)
       showToast(employee ? 'Employee updated successfully!' : 'Employee added successfully!', {
