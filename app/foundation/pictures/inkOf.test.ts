@@ -17,6 +17,7 @@ test.each([
   ['yellow on nothing', [CLEAR, YELLOW, CLEAR], [0, 1, 0]],
   ['black, orange and white', [BLACK, BLACK, ORANGE, WHITE, WHITE], [1, 1, 0, 0, 0]],
   ['a white photo', [NOISE, WHITE, NOISE], [0, 0, 0]],
+  ['dark words on an orange field', [BLACK, ...Array(90).fill(ORANGE), WHITE], [1, ...Array(91).fill(0)]],
   ['black alone', [BLACK, BLACK], [1, 1]],
 ])('%s', (_, pixels, printed) => {
   expect([...inkOf({ data: Uint8ClampedArray.from(pixels.flat()) })]).toEqual(printed)

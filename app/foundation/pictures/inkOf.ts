@@ -1,5 +1,8 @@
-/** What is darker always prints, and what is lighter than `MOST` never: it may be the noise of a photo's white. */
-const [LEAST, MOST] = [128, 230]
+const MID_GREY = 128
+/** Lighter than this may be the noise of a photo's white. */
+const LIGHTEST_INK = 230
+/** A picture of which less is dark says nothing in its dark parts alone. */
+const LEAST_DARK_SHARE = 0.003
 
 /** How light a pixel is on white paper. */
 function lightAt(data: Uint8ClampedArray, at: number): number {
@@ -23,13 +26,14 @@ function brightnessBetween(counts: readonly number[]): number {
 }
 
 /**
- * Which pixels a printer without colours prints: 1 for each that it does. A picture in a light colour prints too, and
- * so looks as its owner knows it.
+ * Which pixels a printer without colours prints: 1 for each that it does. That is what is dark; but a picture in light
+ * colours alone prints too.
  */
 export function inkOf({ data }: Pick<ImageData, 'data'>): Uint8Array {
   const lights = Uint8Array.from({ length: data.length / 4 }, (_, index) => lightAt(data, index * 4))
   const counts = Array<number>(256).fill(0)
   for (const light of lights) counts[light] = (counts[light] ?? 0) + 1
-  const limit = Math.min(MOST, Math.max(LEAST, brightnessBetween(counts)))
+  const darkShare = lights.filter(light => light < MID_GREY).length / lights.length
+  const limit = darkShare < LEAST_DARK_SHARE ? Math.min(LIGHTEST_INK, brightnessBetween(counts)) : MID_GREY
   return lights.map(light => (light < limit ? 1 : 0))
 }
