@@ -11,6 +11,7 @@ import { LoadingArea } from '../../ui/controls/Spinner'
 import { Message } from '../../ui/form/Message'
 import { Dialog } from '../../ui/layers/Dialog'
 import type { Till } from '../screen/tillStore'
+import { sellsUnderOwnName } from './cashierSession'
 import { type Drawer, readDrawers } from './drawers'
 import { cancelDrawerChoice, openNewRegister, takeDrawer } from './registerFlows'
 
@@ -33,7 +34,9 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
         if (!isShown) return
         setDrawers(read)
         const remembered = getSelectedCashRegisterNumber()
-        const first = read.find(({ number }) => number === remembered) ?? read[0]
+        // Whoever sells under his own name does not get into a cashier's drawer with Enter.
+        const first =
+          read.find(({ number }) => number === remembered) ?? (sellsUnderOwnName() ? undefined : read[0])
         setChosen(first?.number ?? '')
       },
       error => {
@@ -122,6 +125,8 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
           <button
             type="button"
             className="drawer-row"
+            // biome-ignore lint/a11y/noAutofocus: the dialog asks for one choice, and this is the likely one
+            autoFocus={!chosen}
             disabled={isBusy}
             onClick={() => openNewRegister(till)}
           >

@@ -113,7 +113,9 @@ test('an owner sells under his own name where cashiers have PINs, and opens a dr
   await fill({ tables: [cashier(31, 'Amal', '1234', { linked_user_id: 7 }), open] })
   const draw = show(<PosPage user={user} onBack={() => {}} />)
   await page.getByRole('button', { name: 'Sell as myself' }).click()
-  await page.getByRole('button', { name: 'Create new register' }).click()
+  // Enter alone never leads into the drawer of a cashier.
+  await expect.element(page.getByRole('button', { name: 'Create new register' }), waiting).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
   await countsCash()
   await page.getByRole('button', { name: 'Open Register' }).click()
   await gone()
