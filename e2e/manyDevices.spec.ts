@@ -53,9 +53,13 @@ async function disturb(workers: Worker[], servers: OwnServers, seed: number, isO
     }
   }
   const crashServers = async () => {
-    for (let turn = 0; !isOver(); turn++, await sleep(1_000 + random() * 5_000))
+    for (let turn = 0; !isOver(); turn++) {
+      const downAt = Date.now()
       if (turn % 2) await servers.crash(Math.floor(random() * servers.ports.length), random() * 2_000)
       else await servers.restartDatabase(pick(['shutdown', 'crash'] as const))
+      // As long as it was down: on a slow machine nobody would be answered between two faults.
+      await sleep(1_000 + random() * 5_000 + Date.now() - downAt)
+    }
   }
   await Promise.all([disturbDevices(), openWindows(), crashServers()])
   await Promise.all(workers.map(worker => worker.isBack))
