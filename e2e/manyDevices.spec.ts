@@ -156,18 +156,30 @@ for (const database of ['own', 'shared'] as const)
         shop.branch,
         truth,
       )
-      let isOver = false
-      const disturbing = Promise.all([
-        disturb(workers, servers, SEED + 100, () => isOver),
-        owner.travel(() => isOver),
-        online.run(randomFrom(SEED + 200), () => isOver),
-      ])
-      try {
-        await Promise.all(workers.map(worker => worker.work(STEPS)))
-      } finally {
-        isOver = true
-        await disturbing
+      const workDisturbed = async (turn: number) => {
+        let isOver = false
+        const disturbing = Promise.all([
+          disturb(workers, servers, SEED + 100 + turn, () => isOver),
+          owner.travel(() => isOver),
+          online.run(randomFrom(SEED + 200 + turn), () => isOver),
+        ])
+        try {
+          await Promise.all(workers.map(worker => worker.work(Math.ceil(STEPS / 2))))
+        } finally {
+          isOver = true
+          await disturbing
+        }
       }
+      await workDisturbed(0)
+      // It downloads what the others have done, and is disturbed while it still does.
+      const late = await Device.start('till', { port: servers.ports[0] })
+      devices.push(late)
+      await signIn(late, shop)
+      await expect(late.page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible({
+        timeout: 60_000,
+      })
+      workers.push(new Worker(late, shop.branch, truth, SEED + workers.length))
+      await workDisturbed(1)
       for (const { device } of workers) device.network.repeatWrites(false)
       console.log(
         `${truth.bills.size} bills of ${truth.products.size} products, ${truth.returns.size} returns, ${truth.books.bills.size} bills on credit or with vouchers and tokens, ${online.bills.size} online orders`,

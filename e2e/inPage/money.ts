@@ -27,9 +27,8 @@ import { formatBusinessDateYmd } from '../../common/time/time'
 import { DEFAULT_VOUCHER_EXPIRY } from '../../common/vouchers/expiry'
 import { buildGiftVoucherSaleLine, collectGiftVoucherSales } from '../../common/vouchers/saleLines'
 import { listAccountsWithBalances } from './accountBalances'
+import { counterServices, FLOAT } from './counter'
 import { payOnce } from './pay'
-
-const FLOAT = 1000
 
 /** These bills move no stock. */
 const service = (amount: number) => ({
@@ -75,7 +74,8 @@ export const moneyServices = {
   async takePayment(stepId: string, name: string, amount: number): Promise<boolean> {
     if ((await listRecords('customer_payments')).some(({ notes }) => notes === stepId)) return true
     const customer = await findCustomer(name)
-    if (customer) await createCustomerPayment({ customer_id: customer, amount, notes: stepId })
+    const payment = { amount, notes: stepId, link_register: true }
+    if (customer) await createCustomerPayment({ customer_id: customer, ...payment })
     return customer !== undefined
   },
 
@@ -194,6 +194,7 @@ export const moneyServices = {
       Object.fromEntries(await Promise.all(names.map(async name => [name, await read(name)])))
     const accounts = await listAccountsWithBalances()
     return {
+      drawers: await counterServices.drawers(),
       dues: await each(customers, async name => getCustomerDue((await findCustomer(name)) ?? name)),
       vouchers: await each(vouchers, async code => (await findLocalVoucher(code))?.balance),
       accounts: Object.fromEntries(

@@ -8,11 +8,13 @@ import {
 } from '../../app/data/heldBills/heldBills'
 import { findProductRow } from '../../app/data/products/productLookups'
 import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
+import { getCurrentSession } from '../../app/data/registers/currentSession'
 import { generateExchangeToken } from '../../app/data/returns/generateExchangeToken'
 import { processRefund } from '../../app/data/returns/processRefund'
 import { readReturnableBill } from '../../app/data/returns/returnableBill'
 import { listPendingSales } from '../../app/data/sales/pending/records'
 import { getLocalSaleById } from '../../app/data/sales/saleLines'
+import { setTillSession } from '../../app/data/sales/tillSession'
 import { createStockAdjustment } from '../../app/data/stock/recordMovement'
 import { serverIdOf } from '../../app/storage/database/records'
 import { UNSENT } from '../../app/storage/database/schema'
@@ -25,6 +27,7 @@ import { soldProductId } from '../../common/products/stock'
 import { INTEGRITY_TABLES, type IntegrityTable, isIntegrityTable } from '../../common/records/fingerprints'
 import { isServerId } from '../../common/records/ids'
 import { Refusal } from '../../common/refusal'
+import { counterServices } from './counter'
 import { moneyServices } from './money'
 import { pay, payOnce } from './pay'
 
@@ -67,6 +70,7 @@ async function paidInCash(lines: Lines) {
  */
 const services = {
   ...moneyServices,
+  ...counterServices,
 
   async hasProducts(localIds: string[]): Promise<boolean> {
     return (await Promise.all(localIds.map(id => findProductRow(id)))).every(Boolean)
@@ -183,4 +187,5 @@ const services = {
 }
 
 setScopeSource(getCurrentUserContext)
+setTillSession({ getRegisterSession: getCurrentSession, getCashierName: () => null })
 Reflect.set(window, 'tradeServices', services)

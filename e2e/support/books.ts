@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { sumOf } from '../../common/money'
 import { expect } from './test'
 
 export const VOUCHER_VALUE = 500
@@ -19,6 +20,8 @@ export type MoneyService =
   | 'correctTransfer'
   | 'payExpense'
   | 'closeDay'
+  | 'cashToken'
+  | 'openSecondDrawer'
   | 'figures'
 
 /** Somebody at a device. */
@@ -92,7 +95,8 @@ export class Books {
     } else if (chance < 0.42) await book(this.dues, 'takePayment')
     else if (chance < 0.54) await book(this.accounts, 'transfer')
     else if (chance < 0.72) await this.useVoucher(worker, amount)
-    else if (chance < 0.8) await this.spendToken(worker)
+    else if (chance < 0.8) await this.spendToken(worker, chance < 0.76 ? 'cashToken' : 'spendToken')
+    else if (chance < 0.83) await worker.use('openSecondDrawer', id)
     else if (chance < 0.92) {
       if (await worker.use<boolean>('payExpense', id, amount)) this.expenses.set(id, amount)
     } else await worker.use('closeDay', amount)
@@ -128,9 +132,9 @@ export class Books {
     else if (await this.sell(worker, 'spendVoucher', code, amount)) voucher.spent += amount
   }
 
-  private async spendToken(worker: Worker): Promise<void> {
+  private async spendToken(worker: Worker, way: 'spendToken' | 'cashToken'): Promise<void> {
     const [token] = [...this.openTokens].find(([, maker]) => maker === worker) ?? []
-    if (!token || !(await this.sell(worker, 'spendToken', token))) return
+    if (!token || !(await this.sell(worker, way, token))) return
     this.openTokens.delete(token)
     this.spentTokens.add(token)
   }
@@ -144,6 +148,19 @@ export class Books {
 }
 
 const sum = (rows: StoredRow[]) => rows.reduce((total, { data }) => total + Number(data.amount), 0)
+
+/** What a record has put into this drawer, less what it has taken out. */
+function cashMoved({ kind, data }: StoredRow, register: unknown): number {
+  if (![data.cash_register_id, data.register_number].includes(register)) return 0
+  if (kind === 'expenses') return -Number(data.amount)
+  if (kind === 'customer_payments') return data.payment_method === 'Cash' ? Number(data.amount) : 0
+  if (kind !== 'sales') return 0
+  // All of these bills were paid in cash.
+  if (data.refund_id) return Number(data.total_amount)
+  const payments = data.payments as { method: string; amount: number }[] | null
+  const given = sumOf(payments ?? [], ({ method, amount }) => (method === 'cash' ? amount : 0))
+  return given - Number(data.change_amount)
+}
 
 /** The server holds what staff did, and each close once. Gives what every device of the branch must show. */
 export function expectBooksKept(books: Books, rows: StoredRow[], branch: { name: string; id?: number }) {
@@ -173,11 +190,18 @@ export function expectBooksKept(books: Books, rows: StoredRow[], branch: { name:
   }
   for (const { way, balance, method, amount } of books.entries.values())
     if (way === 'takePayment' && balance.branch === branch.name && method === 'Credit Card') cash += amount
+  const drawers = Object.fromEntries(
+    here('cash_registers').map(({ data: { register_number, opening_balance } }) => [
+      register_number,
+      Number(opening_balance) + sumOf(rows, row => cashMoved(row, register_number)),
+    ]),
+  )
   const made = amounts(books.accounts)
   const accounts = { ...made, Cash: Object.values<number>(made).reduce((rest, moved) => rest - moved, cash) }
   expect(byName(here('accounts'), 'account_name', 'current_balance'), 'accounts').toEqual(accounts)
   return {
     dues,
+    drawers,
     vouchers: voucherBalances(books),
     accounts: Object.fromEntries(Object.entries(accounts).map(([name, amount]) => [name, [amount, amount]])),
   }

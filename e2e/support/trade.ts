@@ -10,6 +10,7 @@ type Service =
   | 'sell'
   | 'canEdit'
   | 'editBill'
+  | 'emptyEdit'
   | 'hold'
   | 'retrieve'
   | 'moveStock'
@@ -97,7 +98,8 @@ export class Worker {
       else if (chance < 0.48) await this.sell()
       else if (chance < 0.55) await this.hold()
       else if (chance < 0.6) await this.retrieve()
-      else if (chance < 0.72) await this.editBill()
+      else if (chance < 0.69) await this.editBill()
+      else if (chance < 0.72) await this.emptyEdit()
       else if (chance < 0.78) await this.moveStock()
       else if (chance < 0.95) await this.takeBack()
       else await this.setPrice()
@@ -147,6 +149,12 @@ export class Worker {
     if (this.truth.returnedBills.has(id)) return
     bill.edits = (bill.edits ?? new Map()).set(this, lines)
     await this.use('editBill', randomUUID(), id, lines)
+  }
+
+  /** A bill is recalled and given up; the next customer's goods are a sale of their own. */
+  private async emptyEdit(): Promise<void> {
+    const [id] = this.pick([...this.truth.bills].filter(([, { branch }]) => branch === this.branch)) ?? []
+    if (id && (await this.use<boolean>('emptyEdit', id))) await this.sell()
   }
 
   private async moveStock(): Promise<void> {
