@@ -8,6 +8,7 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import { askForRegisterChange } from '../../data/registers/registerChange'
 import { setTillCashierSource } from '../../data/registers/session'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
+import { storeChoice } from '../../printing/printers/printerChoice'
 import { fill, row, shop } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -256,6 +257,7 @@ test('a register that is open since yesterday is closed from its warning', async
 })
 
 test('a cash out whose slip does not print is booked once, and only its dialog is left to close', async () => {
+  storeChoice('receipt', 'usb-that-is-gone')
   await fill({ tables: [register(1, { cashier_id: 7 })] })
   show(<PosPage user={user} onBack={() => {}} />)
   const key = page.getByRole('button', { name: 'Close register' })
