@@ -49,6 +49,12 @@ test('a backup comes back on an empty device as it was; paid bills on their way 
 
 const type = 'varnella-pos-offline-backup'
 
+test('a device that has long been offline, and has the longest outbox, gets its file too', async () => {
+  const entry = { entity: 'sale', action: 'create', status: 'pending', created_at: '', updated_at: '' }
+  await fill({ outbox: Array.from({ length: 21_000 }, () => ({ ...entry })) })
+  expect((await createOfflineBackup()).pending).toBe(21_001)
+})
+
 test('what is sold while the file is made is in it whole, once, and one that is ended leaves none', async () => {
   await fill({ tables: Array.from({ length: 1_500 }, (_, index) => syncedSale(index + 1)) })
   const ending = new AbortController()

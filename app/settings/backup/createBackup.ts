@@ -88,7 +88,7 @@ export async function createOfflineBackup({ signal, onProgress }: BackupOptions 
       if (tries === MOST_TRIES)
         throw new Refusal('Too much changes on this device at the moment. Please try again in a few minutes.')
       const old = mark()
-      if (old.length > MOST_AT_ONCE) {
+      if (old.filter(one => !isAlwaysOld(one)).length > MOST_AT_ONCE) {
         for (const one of old) await readAgain([one])
         continue
       }
