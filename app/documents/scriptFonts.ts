@@ -10,11 +10,17 @@ export const OUR_SCRIPTS = "'Noto Sans Sinhala','Noto Sans Tamil'"
  */
 export const PAGE_SCRIPTS = "'Tavro Sinhala','Tavro Tamil'"
 
+/** On a line that hangs, the customer gets the paper without them. */
+const PATIENCE_MS = 2_000
+
 /** A canvas does not wait for a font. One that cannot be had leaves the letters to those of the device. */
 export const loadScripts = () =>
-  Promise.allSettled(
-    ['normal', 'bold'].map(weight => document.fonts.load(`${weight} 1em ${OUR_SCRIPTS}`, 'අஅ')),
-  )
+  Promise.race([
+    Promise.allSettled(
+      ['normal', 'bold'].map(weight => document.fonts.load(`${weight} 1em ${OUR_SCRIPTS}`, 'අஅ')),
+    ),
+    new Promise(resolve => setTimeout(resolve, PATIENCE_MS)),
+  ])
 
 const OUR_LETTERS = /[\u0B80-\u0BFF\u0D80-\u0DFF]/
 

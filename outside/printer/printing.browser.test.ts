@@ -53,6 +53,11 @@ test('letters of Sinhala and Tamil print on a device that has no such fonts', as
   expect(await lettersOf('க')).not.toBe(await lettersOf('ம'))
 })
 
+test('a font that does not arrive holds up no receipt', async () => {
+  vi.spyOn(document.fonts, 'load').mockReturnValue(new Promise(() => {}))
+  expect(await sendReceipt(sampleReceipt(), null, { printer: usb, isAsked })).toMatchObject({ success: true })
+})
+
 test('a slip draws the names for which a printer has no letters, and writes the rest', () => {
   const report = buildXReportPayload({ employee_name: 'නිමල් පෙරේරා', register_number: 'REG-1' })
   const { slips, unknown } = readEscPos(toBytes(xReportSlip(report).text(58)))
