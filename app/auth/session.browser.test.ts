@@ -298,6 +298,21 @@ test('a window keeps its branch through a reload, and the next sign-in asks for 
   expect([asked?.get('business_id'), asked?.get('branch_id')]).toEqual(['1', '11'])
 })
 
+test('a window goes on for its own person after a colleague has signed in beside it, until somebody signs out', async () => {
+  const { token } = await signedIn()
+  const ofWindow = { ...sessionStorage }
+  const colleague = await signedIn(person({ id: 8 }))
+  Object.assign(sessionStorage, ofWindow)
+  const reloaded = nextPage()
+  expect([await reloaded.getToken(), reloaded.user]).toEqual([token, person()])
+
+  await colleague.service.logout()
+  await signedIn(person({ id: 8 }))
+  // A closed window that the browser brings back.
+  Object.assign(sessionStorage, ofWindow)
+  expect((await nextPage().getUser())?.id).toBe(8)
+})
+
 test('the device goes on in the branch of the window that was used last', async () => {
   const { service } = await signedIn()
   const till = createSession(service)

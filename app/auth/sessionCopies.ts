@@ -20,25 +20,36 @@ const SIGNED_OUT_KEY = lsUnderscore('signed_out_at')
 export const GOOGLE_ACCOUNT_KEY = lsColon('google_account')
 
 const WINDOW_KEY = lsUnderscore('window_session')
+/** Stays when somebody signs in again, unlike the mark above. */
+const LAST_SIGN_OUT_KEY = lsUnderscore('last_sign_out')
 const LAST_PLACE_KEY = lsUnderscore('last_place')
 
 const DATABASE_PATIENCE_MS = 1000
 
-/** Two windows may work in different branches: each goes on in its own after a reload. */
+interface WindowCopy extends Session {
+  /** The last one of this device before the session: any later one has ended it. */
+  signOut: string | null
+}
+
+/** Two windows may work in different branches or for two colleagues: each goes on as it was after a reload. */
 export function keepInWindow(session: Session | null): void {
   try {
-    if (session) sessionStorage.setItem(WINDOW_KEY, JSON.stringify(session))
+    const copy = session && { ...session, signOut: localStorage.getItem(LAST_SIGN_OUT_KEY) }
+    if (copy) sessionStorage.setItem(WINDOW_KEY, JSON.stringify(copy satisfies WindowCopy))
     else sessionStorage.removeItem(WINDOW_KEY)
   } catch (error) {
     console.warn('This window cannot keep its own branch; it starts in the latest one of the device:', error)
   }
 }
 
-/** Only while the device still has a session of the same person. */
-function readWindowCopy(stored: Session): Session | null {
+/** Only while the device still has a session of the same person, or of a colleague who has signed in beside it. */
+function readWindowCopy({ user }: Session): Session | null {
   try {
-    const own: Session | null = JSON.parse(sessionStorage.getItem(WINDOW_KEY) ?? 'null') // written above
-    return own?.user && own.user.id === stored.user?.id ? own : null
+    const own: WindowCopy | null = JSON.parse(sessionStorage.getItem(WINDOW_KEY) ?? 'null') // written above
+    if (!own?.user || !user) return null
+    const isColleague = own.user.business_id === user.business_id
+    const lasts = own.signOut === localStorage.getItem(LAST_SIGN_OUT_KEY)
+    return own.user.id === user.id || (isColleague && lasts) ? { token: own.token, user: own.user } : null
   } catch {
     return null
   }
@@ -155,7 +166,9 @@ export async function eraseSession(): Promise<void> {
   try {
     localStorage.removeItem(GOOGLE_ACCOUNT_KEY)
     // Should the rows below survive, this mark keeps them from signing anybody in again.
-    localStorage.setItem(SIGNED_OUT_KEY, new Date().toISOString())
+    const now = new Date().toISOString()
+    localStorage.setItem(SIGNED_OUT_KEY, now)
+    localStorage.setItem(LAST_SIGN_OUT_KEY, now)
   } catch {
     // The deletion below is then the only safeguard.
   }
