@@ -17,6 +17,13 @@ export const soldQuantityOf = (line: StoredSaleLine) => readNumber(line.quantity
 export const unitPriceOf = (line: StoredSaleLine) =>
   readNumber(line.unit_price ?? line.selling_price ?? line.price) ?? 0
 
+/** What one unit had cost when it was sold: 0 where nobody knew it, null where the line does not say. */
+export function unitCostOf(line: StoredSaleLine): number | null {
+  const unitCost = readNumber(line.cost_price)
+  const cost = readNumber(line.line_cost)
+  return unitCost || cost === null ? unitCost : cost / (Math.abs(soldQuantityOf(line)) || 1)
+}
+
 export function lineValueCents(line: StoredSaleLine): number {
   if (readNumber(line.line_total) !== null) return readCents(line.line_total)
   return toCents(soldQuantityOf(line) * unitPriceOf(line)) - readCents(line.discount_amount)

@@ -12,6 +12,7 @@ import {
   type ReturnChoice,
   refundAmountCents,
   soldQuantityOf,
+  unitCostOf,
 } from '../../../common/sale/returnValue'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { formatBusinessDateYmd } from '../../../common/time/time'
@@ -130,6 +131,7 @@ async function planRefund(
   const receipt = refundReceipt(
     sale,
     lines,
+    choices.map(({ line }) => unitCostOf(line)),
     { ...facts, taxCents, id: request.local_id, payer: payer ?? sale },
     seller,
   )

@@ -45,6 +45,8 @@ interface PaidBack {
 export function refundReceipt(
   bill: StoredSale,
   lines: readonly RefundLine[],
+  /** Per unit, of the sold lines: what comes back takes back the profit that it brought, whatever it costs today. */
+  soldCosts: readonly (number | null)[],
   refund: PaidBack,
   seller: Seller,
 ): { rows: TableRow[]; change: OutboxChange } {
@@ -54,7 +56,7 @@ export function refundReceipt(
     refund_original_sale_id: serverIdOf(bill) || null,
     refund_original_sale_number: bill.sale_number,
   }
-  const costed = lines.map(line => {
+  const costed = lines.map((line, index) => {
     const given = toBillLine({
       ...line,
       ...origin,
@@ -63,7 +65,11 @@ export function refundReceipt(
       quantity: -line.quantity,
       refund_original_sale_item_id: line.sale_item_id,
     })
-    return { ...given, ...costAt(given, line.cost_price), totalCents: 0 - readCents(line.line_total) }
+    return {
+      ...given,
+      ...costAt(given, soldCosts[index] ?? line.cost_price),
+      totalCents: 0 - readCents(line.line_total),
+    }
   })
   const { sale, items, payload } = buildSale(
     {

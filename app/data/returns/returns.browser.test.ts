@@ -152,6 +152,15 @@ test('a taxed bill that comes back leaves neither profit nor loss', async () => 
   expect(sales.map(({ gross_profit }) => gross_profit).sort()).toEqual([-30, -90, 120])
 })
 
+test('goods whose cost became known after they were sold take back the profit that they brought', async () => {
+  const sale = await sell({ items: [soap(1)] })
+  await fill({ products: [row('product', 7, { stock: 9, average_cost: 60 })] })
+  await processRefund(await choose(sale, 1))
+  const { tables } = await contents()
+  const profits = tables.filter(({ table }) => table === 'sales').map(({ gross_profit }) => gross_profit)
+  expect(profits.sort()).toEqual([-100, 100])
+})
+
 test('of two lines of one product, each comes back by itself', async () => {
   const sale = await sell({ items: [soap(1), soap(1, { unit_price: 80 })] })
   expect(await processRefund(await choose(sale, 1, 1))).toMatchObject({ amount: 80 })

@@ -4,6 +4,7 @@ import { type ReturnedProduct, readReturnedProducts } from '../../../common/sale
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import { type BillLine, type CostedLine, costAt } from '../../../common/sale/lines'
 import type { SalePayloadItem, StoredSaleLine } from '../../../common/sale/records'
+import { unitCostOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
 import { getTableRowsByCompoundIndex } from '../../storage/reads/rows'
 import { findProductRow } from '../products/productLookups'
@@ -87,7 +88,5 @@ const unitPriceOf = (product: ReturnedProduct) =>
 
 function averageCostOf(lines: readonly StoredSaleLine[]): number {
   const quantityOf = (line: StoredSaleLine) => Math.abs(readNumber(line.quantity) ?? 0) || 1
-  const unitCostOf = (line: StoredSaleLine) =>
-    readNumber(line.cost_price) || (readNumber(line.line_cost) ?? 0) / quantityOf(line)
-  return sumOf(lines, line => unitCostOf(line) * quantityOf(line)) / sumOf(lines, quantityOf)
+  return sumOf(lines, line => (unitCostOf(line) ?? 0) * quantityOf(line)) / sumOf(lines, quantityOf)
 }
