@@ -49,17 +49,10 @@ export function formatQuantity(amount: unknown): string {
   return quantity.format(readNumber(amount) ?? 0)
 }
 
-const fullMoney = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
-
-/** Money that is counted or compared: "Rs.1,500.00". */
+/** Money that is counted or compared, with a real minus: "−Rs. 1,500". */
 export function formatRupees(rupees: unknown): string {
   const amount = readNumber(rupees) ?? 0
-  return `${amount < 0 ? '−' : ''}Rs.${fullMoney.format(Math.abs(amount))}`
-}
-
-/** The same as the lists of the back office write it: "Rs. 1,500.00". */
-export function formatRupeesSpaced(rupees: unknown): string {
-  return formatRupees(rupees).replace('Rs.', 'Rs. ')
+  return `${amount < 0 ? '−' : ''}${formatRupeesCompact(Math.abs(amount))}`
 }
 
 const wholeMoney = new Intl.NumberFormat(undefined, { maximumFractionDigits: 0, signDisplay: 'negative' })

@@ -80,9 +80,9 @@ test('a drawer closed on two devices is booked once, and after a recall only the
     /Income.*150\.00.*Savings/,
     /Income.*350\.00.*Cash/,
   ])
-  await expect(closing).toContainText('1. Total SalesRs.500.00')
+  await expect(closing).toContainText('1. Total SalesRs. 500')
   await closing.getByRole('button', { name: 'Total Counted:' }).click({ button: 'right' })
-  await expect(closing).toContainText('1. Total SalesRs.600.00')
+  await expect(closing).toContainText('1. Total SalesRs. 600')
   await looksRight(page, 'close')
   await closing.getByRole('button', { name: 'Close Register' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).click()
@@ -171,7 +171,7 @@ test('a whole day stands in the report, the history and the accounts, also when 
   await button('Open Point of Sale').click()
   await button('Close register').dispatchEvent('pointerdown', { button: 0 })
   // 12,000 − 200 − 250.50
-  await expect(dialog('Cash Out')).toContainText('You can take out Rs.11,549.50.')
+  await expect(dialog('Cash Out')).toContainText('You can take out Rs. 11,549.50.')
   await typeInto(till.page.getByLabel('How many Rs. 1,000 notes'), '3')
   await button('Bank deposit').click()
   await button('Cash Out').click()
@@ -195,19 +195,19 @@ test('a whole day stands in the report, the history and the accounts, also when 
 
   await closeWith(count)
   await expect(dialog('X-REPORT').getByRole('region', { name: 'Summary' }).locator('dl > div')).toHaveText([
-    '1. Total SalesRs.16,700.00',
-    '2. Cash SalesRs.12,000.00',
+    '1. Total SalesRs. 16,700',
+    '2. Cash SalesRs. 12,000',
     'Credit Sales (Count)1',
-    'Credit Sales (Sum)Rs.900.00',
-    '3. Card SalesRs.4,000.00',
+    'Credit Sales (Sum)Rs. 900',
+    '3. Card SalesRs. 4,000',
     'Refunds1',
-    'Total Refund Amount−Rs.200.00',
+    'Total Refund Amount−Rs. 200',
     'Transactions3',
-    '4. Total Expenses−Rs.250.50',
-    'Other expenses−Rs.250.50',
-    'Cash outs−Rs.3,000.00',
+    '4. Total Expenses−Rs. 250.50',
+    'Other expenses−Rs. 250.50',
+    'Cash outs−Rs. 3,000',
   ])
-  await expect(dialog('X-REPORT')).toContainText('Rs.13,500.00ShortRs.49.50Cash in HandRs.8,500.00')
+  await expect(dialog('X-REPORT')).toContainText('Rs. 13,500ShortRs. 49.50Cash in HandRs. 8,500')
   // Of the 8,500 above the float 2,000 are set aside; the bank keeps 2.5 % of 4,000.
   await expectAccounts({ Cash: 6500, Bank: 3900, Savings: 2000 }, [2000, 3900, 6500])
   await expect
@@ -216,18 +216,18 @@ test('a whole day stands in the report, the history and the accounts, also when 
 
   await visit('Cash Registry')
   await expect(till.page.getByRole('article').locator('dl > div')).toHaveText([
-    'Opening BalanceRs.5,000.00',
-    'Cash From SalesRs.12,000.00',
-    'Actual Counted AmountRs.13,500.00',
-    'Cash in HandRs.8,500.00',
-    'ShortRs.49.50',
+    'Opening BalanceRs. 5,000',
+    'Cash From SalesRs. 12,000',
+    'Actual Counted AmountRs. 13,500',
+    'Cash in HandRs. 8,500',
+    'ShortRs. 49.50',
   ])
   await button('View report').click()
   await expect(till.page.locator('dl').first()).toContainText(
-    'Expenses−Rs.250.50Cash Refunds−Rs.200.00Cash Out−Rs.3,000.00Expected BalanceRs.13,549.50',
+    'Expenses−Rs. 250.50Cash Refunds−Rs. 200Cash Out−Rs. 3,000Expected BalanceRs. 13,549.50',
   )
   await button('Recall to POS').click()
-  await expect(dialog('Recall register')).toContainText('Saved breakdown totalRs.13,500.00')
+  await expect(dialog('Recall register')).toContainText('Saved breakdown totalRs. 13,500')
   await typeInto(till.page.getByLabel('Counted cash (Rs.)'), '15300')
   await button('Recall & open POS').click()
   await expect(button('Close register')).toBeVisible(SYNCED)
@@ -241,11 +241,11 @@ test('a whole day stands in the report, the history and the accounts, also when 
     await expect(till.page.getByLabel('Cash counted at recall (Rs.)')).toHaveValue(/15,?300/)
     await typeInto(till.page.getByLabel('Cash counted at recall (Rs.)'), '13500')
     await button('Save cash count').click()
-    await expect(till.page.getByText('Expected BalanceRs.14,200.00')).toBeVisible(SYNCED)
+    await expect(till.page.getByText('Expected BalanceRs. 14,200')).toBeVisible(SYNCED)
   })
 
   await visit('Point of Sale')
   await closeWith({ '5,000': 2, '1,000': 4, 100: 2 })
-  await expect(dialog('X-REPORT')).toContainText(/Total SalesRs.18,400.00.*ExcessRs.0.00/)
+  await expect(dialog('X-REPORT')).toContainText(/Total SalesRs. 18,400.*ExcessRs. 0/)
   await expectAccounts({ Cash: 7200, Bank: 4875, Savings: 2000 }, [700, 975, 2000, 3900, 6500])
 })

@@ -117,7 +117,7 @@ test('the first day of a new shop, with the keyboard alone', async ({ newDevice 
   // 10,000 to begin with, 3,008 and 200 from customers.
   await keyboard.press('F5')
   await count('2', '1', '1', '0', '2', '0', '0', '0', '1', '1', '1')
-  await expect(dialog(page, 'Close Cash Register')).toContainText('Rs.4,134.25')
+  await expect(dialog(page, 'Close Cash Register')).toContainText('Rs. 4,134.25')
   for (const name of ['Close Register', 'Close Register', 'Done'])
     await enterUntil(page.getByRole('button', { name, exact: true }).last())
   await expect(dialog(page, 'Open Cash Register')).toBeVisible()

@@ -63,7 +63,7 @@ test('a first-generation template is made, and both of its screens print with it
   await other.push([
     { entity: 'product', action: 'update', entity_id: ids.Rice, data: { selling_price: 240 } },
   ])
-  await expect(page.getByText('Rs.240.00')).toBeVisible()
+  await expect(page.getByText('Rs. 240')).toBeVisible()
   await button(page, 'Back to previous page').click()
 
   await button(page, 'Print several').click()

@@ -403,7 +403,7 @@ test('a month of trade comes to the same figures on every device, on the server 
         ['Gross profit', 'net profit'],
       ])
         await expect(page.getByRole('region', { name: card })).toContainText(
-          `Rs.${books.read(`${figure} of December`).toLocaleString('en-US')}`,
+          `Rs. ${books.read(`${figure} of December`).toLocaleString('en-US')}`,
         )
     })
   } finally {

@@ -29,12 +29,12 @@ test('every number of a week is the one worked out by hand, and opens its bills'
   await useService(page, REPORTS, 'tradeSinceLastSunday', ...products)
   await page.goto('/app/')
   await button(page, /^(Open )?Reports$/).click()
-  await expect(page.getByTitle('11.03.2024: Rs.1,800')).toBeVisible()
+  await expect(page.getByTitle('11.03.2024: Rs. 1,800')).toBeVisible()
   await registerOf(page).open(1000)
   await till.goOffline()
   await useService(page, REPORTS, 'tradeForADay', ...products)
 
-  await expect(card(page, 'Total sales')).toContainText(inOrder('5 bills', 'Rs.2,530'))
+  await expect(card(page, 'Total sales')).toContainText(inOrder('5 bills', 'Rs. 2,530'))
   expect(await useService(page, REPORTS, 'salesElsewhere')).toEqual([2530, 2530])
   await button(page, 'Choose dates').click()
   await button(page, 'This Week').click()
@@ -42,19 +42,19 @@ test('every number of a week is the one worked out by hand, and opens its bills'
     for (const [name, texts] of Object.entries({
       'Total sales': [
         '7 bills',
-        'Rs.4,180',
-        'Discount Rs.250',
-        'Avg sale Rs.597.14',
-        'Highest Rs.1,800',
+        'Rs. 4,180',
+        'Discount Rs. 250',
+        'Avg sale Rs. 597.14',
+        'Highest Rs. 1,800',
         '178.67%',
       ],
-      'Gross profit': ['Rs.1,400', 'Highest Rs.600', 'Expenses Rs.520', 'Net profit Rs.880'],
-      'Goods that came back': ['Exchange Rs.500', 'Refund Rs.600'],
-      TAX: ['Rs.80'],
+      'Gross profit': ['Rs. 1,400', 'Highest Rs. 600', 'Expenses Rs. 520', 'Net profit Rs. 880'],
+      'Goods that came back': ['Exchange Rs. 500', 'Refund Rs. 600'],
+      TAX: ['Rs. 80'],
       'TOP CUSTOMER': ['Kamala'],
-      'Payment methods': ['Cash Rs.2,780 5 bills', 'Card Rs.900', 'Credit Rs.500'],
-      Cashiers: ['Rs.4,780 7 bills'],
-      'Best sellers': ['Soap 13 sold', 'Drinks 7 sold · Rs.3,500'],
+      'Payment methods': ['Cash Rs. 2,780 5 bills', 'Card Rs. 900', 'Credit Rs. 500'],
+      Cashiers: ['Rs. 4,780 7 bills'],
+      'Best sellers': ['Soap 13 sold', 'Drinks 7 sold · Rs. 3,500'],
       'Sales trend': ['Rs1.8K11.03', 'Rs30013.03', 'Rs-45015.03', 'Rs2.5K17.03'],
     }))
       await expect(card(page, name)).toContainText(inOrder(...texts))
@@ -66,22 +66,22 @@ test('every number of a week is the one worked out by hand, and opens its bills'
   for (const [name, ...texts] of [
     [
       'Gross profit',
-      'MONDAYRs.600',
-      'SPLIT2Rs.400',
-      'CREDITRs.200',
-      'Rs.150',
-      'Rs.150',
-      'WEDNESRs.100',
-      'SWAPPDRs.0',
-      'Rs.-50',
-      'Rs.-150$',
+      'MONDAYRs. 600',
+      'SPLIT2Rs. 400',
+      'CREDITRs. 200',
+      'Rs. 150',
+      'Rs. 150',
+      'WEDNESRs. 100',
+      'SWAPPDRs. 0',
+      'Rs. -50',
+      'Rs. -150$',
     ],
-    [/^Discount/, 'MONDAY-Rs.200', 'DISCNT-Rs.50$'],
-    [/^Refund/, 'Refunded', 'Rs.150', '15.03.2024', 'Rs.450$'],
-    [/^Exchange/, 'SWAPPDRs.100', 'SPLIT2Rs.1,080$'],
-    [/Rs.4,780/, 'All registers', '7 bills', 'SWAPPD', 'MONDAY'],
+    [/^Discount/, 'MONDAY-Rs. 200', 'DISCNT-Rs. 50$'],
+    [/^Refund/, 'Refunded', 'Rs. 150', '15.03.2024', 'Rs. 450$'],
+    [/^Exchange/, 'SWAPPDRs. 100', 'SPLIT2Rs. 1,080$'],
+    [/Rs. 4,780/, 'All registers', '7 bills', 'SWAPPD', 'MONDAY'],
     [/^Top stock/, 'Soap \\(S1\\)13', 'Tea \\(T1\\)7'],
-    [/^Top category/, 'DrinksRs.3,500', 'BathRs.1,950'],
+    [/^Top category/, 'DrinksRs. 3,500', 'BathRs. 1,950'],
   ] as const) {
     await button(page, name).click()
     await expect(details).toContainText(inOrder(...texts))
@@ -90,7 +90,7 @@ test('every number of a week is the one worked out by hand, and opens its bills'
 
   await test.step('Back returns one step', async () => {
     await button(page, /^Card Rs/).click()
-    await expect(details).toContainText(inOrder('Card Payments - Bills', 'SPLIT2Rs.600', 'WEDNESRs.300$'))
+    await expect(details).toContainText(inOrder('Card Payments - Bills', 'SPLIT2Rs. 600', 'WEDNESRs. 300$'))
     await button(page, 'Open bill SPLIT2').click({ position: { x: 5, y: 5 } })
     await expect(page.getByRole('dialog')).toContainText('Tea')
     await page.goBack()
@@ -98,7 +98,7 @@ test('every number of a week is the one worked out by hand, and opens its bills'
     await page.goBack()
     await expect(details).toContainText('Payment Modes')
     await page.goBack()
-    await button(page, /^Expenses Rs.520/).click()
+    await button(page, /^Expenses Rs. 520/).click()
     await button(page, /^Transport \(1\)/).click()
     await button(page, /^Van To Town \(1\)/).click()
     await looksRight(page, 'reports-expenses')
@@ -121,15 +121,15 @@ test('every number of a week is the one worked out by hand, and opens its bills'
     await expect(details).toContainText(
       inOrder(
         '× 100',
-        'Rs.15,000',
-        'Rs.1,800',
-        'Rs.1,080',
-        'Rs.550',
-        'Rs.500',
+        'Rs. 15,000',
+        'Rs. 1,800',
+        'Rs. 1,080',
+        'Rs. 550',
+        'Rs. 500',
         '× 3RefundedEdited',
-        'Rs.450',
-        'Rs.100',
-        'Rs.-150',
+        'Rs. 450',
+        'Rs. 100',
+        'Rs. -150',
       ),
     )
     await looksRight(page, 'reports-bills')
@@ -148,7 +148,7 @@ test('every number of a week is the one worked out by hand, and opens its bills'
   await till.goOffline()
   await page.goto('/app/')
   await button(page, /^(Open )?Reports$/).click()
-  await expect(page.getByRole('table')).toContainText(inOrder('Rs.17,530', 'Share 1', 'Top Stocks'))
+  await expect(page.getByRole('table')).toContainText(inOrder('Rs. 17,530', 'Share 1', 'Top Stocks'))
   await looksRight(page, 'reports-table')
 })
 
@@ -195,20 +195,20 @@ test('months and days are those of the business on a device in another zone, and
   await page.getByRole('textbox', { name: 'Start date' }).fill('15.03.2024')
   await page.getByRole('textbox', { name: 'End date' }).fill('10.04.2024')
   await page.getByRole('textbox', { name: 'End date' }).blur()
-  await expect(page.getByTitle('03/2024: Rs.1,800,000')).toBeAttached()
+  await expect(page.getByTitle('03/2024: Rs. 1,800,000')).toBeAttached()
   await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
   await looksRight(page, 'reports-dates')
   await button(page, 'Show reports').click()
 
-  await expect(button(page, '04/2024: Rs.150')).toBeVisible()
+  await expect(button(page, '04/2024: Rs. 150')).toBeVisible()
   await expect(page.getByRole('main')).not.toContainText(
     /profit|\d bills?|TAX|Discount|Avg|Payment|Cashiers|Top/i,
   )
-  await button(page, '03/2024: Rs.1,800,000').click()
-  await button(page, /^31.03.2024 Rs.1,800,000/).click()
+  await button(page, '03/2024: Rs. 1,800,000').click()
+  await button(page, /^31.03.2024 Rs. 1,800,000/).click()
   const bills = details.getByRole('button', { name: /^Open bill/ })
   await expect(bills.first()).toBeVisible()
-  await expect(details).not.toContainText('−Rs.9')
+  await expect(details).not.toContainText('−Rs. 9')
   await expect(async () => {
     await bills.last().scrollIntoViewIfNeeded()
     expect(await bills.count()).toBe(120)

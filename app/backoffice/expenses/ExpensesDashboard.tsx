@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { formatRupeesSpaced, toRupees } from '../../../common/money'
+import { formatRupees, toRupees } from '../../../common/money'
 import { EXPENSE_KINDS, type Expense, listExpenses } from '../../data/expenses/expenses'
 import { keyOf } from '../../data/records/links'
 import { useLive } from '../../storage/live/useLive'
@@ -35,7 +35,7 @@ export function ExpensesDashboard({ branchName }: { branchName?: string | null }
   const shown = useMemo(() => filterExpenses(data ?? [], filters), [data, filters])
   const today = useMemo(() => todayCents(data ?? []), [data])
   const change = (changes: Partial<Filters>) => setFilters(before => ({ ...before, ...changes }))
-  const money = (cents: number) => data && formatRupeesSpaced(toRupees(Math.round(cents)))
+  const money = (cents: number) => data && formatRupees(toRupees(Math.round(cents)))
   const total = centsOf(shown)
 
   const advice = data?.length

@@ -18,10 +18,8 @@ test('an edited bill stands beside what it was, also when only the summary has i
     original_bill_data: JSON.stringify({ total: 300, cart: [{ name: 'Soap', qty: 3, line_total: 300 }] }),
   }
   show(<EditedBillsModal bills={[bill]} onClose={() => {}} />)
-  await page.getByRole('button', { name: 'Rs.100.00' }).click()
+  await page.getByRole('button', { name: 'Rs. 100' }).click()
   const side = (name: string) => expect.element(page.getByRole('region', { name }), { timeout: 10_000 })
-  await side('Edited Bill (Current)').toHaveTextContent(
-    /SubtotalRs.120.00Discount−Rs.20.00TotalRs.100.00.*Qty: 1/,
-  )
-  await side('Original Bill (Before Edit)').toHaveTextContent(/TotalRs.300.00.*Qty: 3/)
+  await side('Edited Bill (Current)').toHaveTextContent(/SubtotalRs. 120Discount−Rs. 20TotalRs. 100.*Qty: 1/)
+  await side('Original Bill (Before Edit)').toHaveTextContent(/TotalRs. 300.*Qty: 3/)
 })

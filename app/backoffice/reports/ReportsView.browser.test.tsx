@@ -19,8 +19,8 @@ const text = () => document.querySelector('main')?.textContent ?? ''
 
 /** What only this right shows, on the cards and in the table. */
 const FIGURES = {
-  view_sales: [/Rs\.1,200/, /Refund/, /SALES TREND/, /highest|Highest Rs\.1,500/],
-  view_exchange: [/Rs\.77/],
+  view_sales: [/Rs\. 1,200/, /Refund/, /SALES TREND/, /highest|Highest Rs\. 1,500/],
+  view_exchange: [/Rs\. 77/],
   view_customers: [/Kamala/],
 }
 
@@ -81,13 +81,13 @@ test.for([false, true])(
 
 test('500 sales in a burst cost a handful of reads', { timeout: 90_000 }, async () => {
   show(<ReportsView />)
-  await expect.poll(text, PATIENT).toContain('Rs.1,200')
+  await expect.poll(text, PATIENT).toContain('Rs. 1,200')
   const questions = vi.spyOn(Worker.prototype, 'postMessage')
   const begunAt = performance.now()
   for (let first = 3; first < 503; first += 10)
     await fill({ tables: Array.from({ length: 10 }, (_, n) => sale(first + n, { total_amount: 100 })) })
   const tookMs = performance.now() - begunAt
-  await expect.poll(text, PATIENT).toContain('Rs.51,200')
+  await expect.poll(text, PATIENT).toContain('Rs. 51,200')
   const reads = questions.mock.calls.filter(([{ op }]) => op === 'reportFigures').length
   expect(reads).toBeLessThanOrEqual(3 + tookMs / 900)
 })

@@ -4,7 +4,7 @@ import { formatApiDateShort } from '../../../common/time/dateDisplay'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import { classes } from '../../ui/classes'
 
-export const money = (cents: number) => `Rs.${formatAmount(toRupees(Math.round(cents) || 0))}`
+export const money = (cents: number) => `Rs. ${formatAmount(toRupees(Math.round(cents) || 0))}`
 
 export const countOf = (count: number, noun: string) =>
   `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`

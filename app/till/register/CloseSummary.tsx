@@ -68,6 +68,6 @@ function noteCountOf({ cash_breakdown }: CashEntry): string {
   return Object.entries(readStoredJson(cash_breakdown) ?? {})
     .filter(([, pieces]) => Number(pieces) > 0)
     .sort(([a], [b]) => Number(a) - Number(b))
-    .map(([value, pieces]) => `Rs.${Number(value).toLocaleString()}×${pieces}`)
+    .map(([value, pieces]) => `Rs. ${Number(value).toLocaleString()}×${pieces}`)
     .join('  ')
 }

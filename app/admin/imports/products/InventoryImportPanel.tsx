@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { formatQuantity, formatRupeesSpaced } from '../../../../common/money'
+import { formatQuantity, formatRupees } from '../../../../common/money'
 import { Button } from '../../../ui/controls/Button'
 import { Message } from '../../../ui/form/Message'
 import { Figures } from '../../../ui/page/Figures'
@@ -41,8 +41,8 @@ export function InventoryImportPanel({ selection }: { selection: TenantSelection
             figures={[
               { label: 'Extracted Products', value: `${formatWholeNumber(rows.length)} items` },
               { label: 'Total Stock Quantity', value: `${formatQuantity(review.totals.quantity)} units` },
-              { label: 'Total Cost Value', value: formatRupeesSpaced(review.totals.cost) },
-              { label: 'Total Retail Sale Value', value: formatRupeesSpaced(review.totals.sale) },
+              { label: 'Total Cost Value', value: formatRupees(review.totals.cost) },
+              { label: 'Total Retail Sale Value', value: formatRupees(review.totals.sale) },
             ]}
           />
           <ImportActions tool={tool} selection={selection} />

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { CustomerType } from '../../../../common/customers/customerTypes'
-import { formatRupeesCompact, formatRupeesSpaced } from '../../../../common/money'
+import { formatRupees, formatRupeesCompact } from '../../../../common/money'
 import { BALANCE_KINDS } from '../../../data/customers/balances'
 import { keyOf } from '../../../data/records/links'
 import { useLive } from '../../../storage/live/useLive'
@@ -99,7 +99,7 @@ export function CustomerDirectory({ types, onOpen }: CustomerDirectoryProps) {
 
 function CustomerCard({ customer, balance, onOpen }: ListedCustomer & { onOpen: () => void }) {
   const { balanceIfCompleted: rupees, currentBalance, pendingPayments } = balance
-  const amount = formatRupeesSpaced(rupees)
+  const amount = formatRupees(rupees)
   const look = rupees < 0 ? 'text-good' : 'font-normal text-muted'
   return (
     <ListRow

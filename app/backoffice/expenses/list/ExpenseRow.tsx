@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatRupeesSpaced } from '../../../../common/money'
+import { formatRupees } from '../../../../common/money'
 import { Refusal } from '../../../../common/refusal'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { type Expense, expenseCategoryLabel, expensePhotos } from '../../../data/expenses/expenses'
@@ -66,7 +66,7 @@ export function ExpenseRow({ expense, isAtTill, onEdit }: ExpenseRowProps) {
       <Receipts photos={expensePhotos(expense)} />
       <div className="ml-auto flex items-center gap-1">
         <span className="mr-2 min-w-28 text-right font-semibold tabular-nums">
-          −{formatRupeesSpaced(expense.amount)}
+          −{formatRupees(expense.amount)}
         </span>
         <IconButton name="Edit expense" icon={edit} size={size} disabled={deletion.isBusy} onClick={onEdit} />
         <IconButton

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { ScanUsage } from '../../../../common/ledger/chequeScan'
-import { formatQuantity, formatRupeesSpaced, sumOf } from '../../../../common/money'
+import { formatQuantity, formatRupees, sumOf } from '../../../../common/money'
 import { type ChequeScanIntent, type PhotoReading, scanCheques } from '../../../data/banks/scanCheques'
 import { showToast } from '../../../foundation/events'
 import type { Action } from './entry/reduceEntry'
@@ -43,5 +43,5 @@ function describeUsage(readings: readonly PhotoReading[]): string[] {
   const tokens = `${count('total_tokens')} tokens (${count('input_tokens')} in, ${count('output_tokens')} out)`
   const cost = sum('estimated_cost_usd') * SCAN_COST_LKR_PER_USD
   const label = reported.length < readings.length ? 'Estimated cost for reported scans' : 'Estimated cost'
-  return cost > 0 ? [tokens, `${label} ${formatRupeesSpaced(cost)}`] : [tokens]
+  return cost > 0 ? [tokens, `${label} ${formatRupees(cost)}`] : [tokens]
 }

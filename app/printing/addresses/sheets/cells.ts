@@ -1,4 +1,4 @@
-import { formatRupeesSpaced } from '../../../../common/money'
+import { formatCurrency } from '../../../../common/receipt/amounts'
 import { escapeHtml } from '../../../../common/text/escapeHtml'
 import type { Recipient } from '../book/printAddress'
 import { defaultSenderShopName, WEB_ADDRESS } from '../defaults'
@@ -43,7 +43,7 @@ const tag = (name: string, html: string | false) => (html ? `<div class="${name}
 
 function shownBalance({ balance }: AddressLabelItem, { showBalance }: LabelOptions) {
   if (!showBalance || typeof balance !== 'number' || !Number.isFinite(balance)) return null
-  return { standing: standingOf(balance), amount: formatRupeesSpaced(Math.abs(balance)) }
+  return { standing: standingOf(balance), amount: formatCurrency(Math.abs(balance)) }
 }
 
 const FRAGILE_STICKER = `<div class="fragile">

@@ -1,4 +1,4 @@
-import { formatRupeesSpaced } from '../../../../../common/money'
+import { formatRupees } from '../../../../../common/money'
 import { classes } from '../../../../ui/classes'
 import { Button } from '../../../../ui/controls/Button'
 import { Icon } from '../../../../ui/controls/Icon'
@@ -145,7 +145,7 @@ function Balance({ rupees }: { rupees: number }) {
   const { word, tone } = STANDINGS[standingOf(rupees)]
   return (
     <State tone={tone}>
-      {word}: {formatRupeesSpaced(Math.abs(rupees))}
+      {word}: {formatRupees(Math.abs(rupees))}
     </State>
   )
 }

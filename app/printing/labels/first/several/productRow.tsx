@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatRupees, formatRupeesSpaced } from '../../../../../common/money'
+import { formatRupees } from '../../../../../common/money'
 import type { PendingStickerItem } from '../../../../data/stickers/pendingStickers'
 import { Button } from '../../../../ui/controls/Button'
 import { Icon } from '../../../../ui/controls/Icon'
@@ -17,7 +17,7 @@ export function ProductWords({ row }: { row: PendingStickerItem }) {
         {row.product_name || 'Unnamed Product'} {row.variant_name && <State>{row.variant_name}</State>}
       </span>
       <span className="ui-row__note">
-        {joined(row.item_code || 'N/A', row.category_name, formatRupeesSpaced(row.selling_price))}
+        {joined(row.item_code || 'N/A', row.category_name, formatRupees(row.selling_price))}
       </span>
       <span className="ui-row__note">
         {joined(

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { formatRupeesSpaced } from '../../../../../common/money'
+import { formatRupees } from '../../../../../common/money'
 import type { PendingStickerItem } from '../../../../data/stickers/pendingStickers'
 import { classes } from '../../../../ui/classes'
 import { Button } from '../../../../ui/controls/Button'
@@ -27,7 +27,7 @@ export function StickerProductCard({ row, isSelected, isBusy, onToggle, onCount 
   const cancelling = useTask()
   const facts = [
     row.item_code && `#${row.item_code}`,
-    formatRupeesSpaced(row.selling_price),
+    formatRupees(row.selling_price),
     row.category_name,
     row.supplier_name,
   ]
