@@ -153,6 +153,7 @@ test('a taxed bill that comes back leaves neither profit nor loss', async () => 
 })
 
 test('goods whose cost became known after they were sold take back the profit that they brought', async () => {
+  await fill({ products: [row('product', 7, { stock: 10, average_cost: 0, cost_price: 0 })] })
   const sale = await sell({ items: [soap(1)] })
   await fill({ products: [row('product', 7, { stock: 9, average_cost: 60 })] })
   await processRefund(await choose(sale, 1))
