@@ -23,6 +23,7 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
   const catalog = useCustomerTypes(till.scope)
   const [isTypeBusy, setTypeBusy] = useState(false)
   const isSaved = useRef(false)
+  const phoneInput = useRef<HTMLInputElement>(null)
   const form = useForm({
     initial: { customer_name, phone, email: '', address: '', city: '', customer_type: DEFAULT_CUSTOMER_TYPE },
     failure: 'Unable to save customer',
@@ -52,6 +53,7 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
 
   const phoneField = (
     <TextField
+      ref={phoneInput}
       label={isQuick ? 'Mobile number' : 'Phone'}
       type="tel"
       placeholder="07xxxxxxxx"
@@ -84,6 +86,12 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
           autoComplete="off"
           enterKeyHint="done"
           {...form.field('customer_name')}
+          onKeyDown={event => {
+            // Somebody without a number may owe a bill, and nobody could ask for the money.
+            if (event.key !== 'Enter' || form.values.phone.trim()) return
+            event.preventDefault()
+            phoneInput.current?.focus()
+          }}
         />
         {!isQuick && phoneField}
       </fieldset>
