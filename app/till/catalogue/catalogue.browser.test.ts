@@ -34,6 +34,14 @@ test('codes are found in any case, and exact codes lead the search', () => {
   for (const text of [' ', '@rice', '&rice']) expect(names(text)).toEqual([])
 })
 
+test('of products with one name, those in stock come first', async () => {
+  await storeProducts(
+    productRow(6, { product_name: 'Milk', item_code: 'old', stock: -1, allow_sale_out_of_stock: true }),
+    productRow(7, { product_name: 'milk', item_code: 'new', stock: 10 }),
+  )
+  await comes(() => expect(names('milk')).toEqual(['milk', 'Milk']))
+})
+
 test('a changed product is found by its new code alone, and a new stock is heard', async () => {
   const version = catalogue.version()
   const change = async (fields: object) => {

@@ -1,3 +1,4 @@
+import { readNumber } from '../../../common/text/numbers'
 import type { Product } from '../../data/products/product'
 import { normalizeLookupKey, type ProductIndex, searchTextOf } from './productIndex'
 
@@ -39,8 +40,13 @@ export function searchProducts(index: ProductIndex, typed: string): readonly Pro
   }
   if (found.size === 0) return NONE
   return [...found]
-    .map(product => ({ product, rank: rank(product, query), name: String(product.product_name ?? '') }))
-    .sort((a, b) => a.rank - b.rank || compare(a.name.toLowerCase(), b.name.toLowerCase()))
+    .map(product => ({
+      product,
+      rank: rank(product, query),
+      name: String(product.product_name ?? '').toLowerCase(),
+      hasStock: Number((readNumber(product.stock) ?? 0) > 0),
+    }))
+    .sort((a, b) => a.rank - b.rank || compare(a.name, b.name) || b.hasStock - a.hasStock)
     .slice(0, MOST_RESULTS)
     .map(({ product }) => product)
 }
