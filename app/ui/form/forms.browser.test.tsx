@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Refusal } from '../../../common/refusal'
+import { Choice } from '../controls/Choice'
 import { show } from '../testing'
 import { DateField } from './DateField'
 import { DateRangeField } from './DateRangeField'
@@ -69,6 +70,28 @@ test('a hidden entry that was refused is replaced by the next keys', async () =>
   await expect.element(page.getByText('Enter a 4-digit PIN.')).toBeVisible()
   await userEvent.keyboard('4711{Enter}')
   await expect.poll(() => save).toHaveBeenCalledWith({ pin: '4711' }, { pin: '4711' })
+})
+
+test('a choice that is missing is marked, and the focus goes there', async () => {
+  function Payment() {
+    const form = useForm({
+      initial: { note: '', method: '' },
+      check: ({ method }) => ({ method: !method && 'Choose how it was paid.' }),
+      save: () => {},
+    })
+    return (
+      <FormDialog title="Payment" form={form} onClose={() => {}}>
+        <TextField label="Note" {...form.field('note')} />
+        <Choice label="Method" options={[{ value: 'card', label: 'Card' }]} {...form.field('method')} />
+      </FormDialog>
+    )
+  }
+  show(<Payment />)
+  await page.getByLabelText('Note').click()
+  await userEvent.keyboard('Paid{Enter}')
+  const method = page.getByRole('group', { name: 'Method' })
+  await expect.element(method).toHaveAccessibleDescription('Choose how it was paid.')
+  await expect.element(page.getByRole('radio', { name: 'Card' })).toHaveFocus()
 })
 
 test('Back asks before it throws away what was typed', async () => {

@@ -67,17 +67,14 @@ function mergeSuggestions(usual: string[], used: unknown[]): string[] {
 
 export function EmploymentFields({ form, employee }: SectionProps) {
   const { data: all = [] } = useEmployees()
-  const { fault, ...gender } = form.field('gender')
   return (
     <FieldGrid>
-      <div className={employee ? undefined : 'col-span-full sm:w-1/2 sm:pr-1.75'}>
-        <Choice label="Gender *" options={GENDERS} {...gender} />
-        {fault && (
-          <p role="alert" className="ui-field__fault mt-1">
-            {fault}
-          </p>
-        )}
-      </div>
+      <Choice
+        label="Gender *"
+        className={employee ? undefined : 'col-span-full sm:w-1/2 sm:pr-1.75'}
+        options={GENDERS}
+        {...form.field('gender')}
+      />
       {employee && <Choice label="Status" options={STATUSES} {...form.field('isActive')} />}
       <SelectOrCustomField
         label="Position"
