@@ -253,4 +253,6 @@ test('no AI changes a typed price, a photo outlives a look at the list, and a sa
   await button(page, 'Open Products').click()
   await button(page, 'Add Product').first().click()
   await expect(field(page, 'Sale Price')).toHaveValue('')
+  await field(page, 'Sale Price').press('Enter')
+  await expect(field(page, 'Stock quantity')).toBeFocused()
 })

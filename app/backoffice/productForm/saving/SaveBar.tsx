@@ -5,28 +5,14 @@ import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { check } from '../../../ui/controls/icons'
 import { useDebounced } from '../../../ui/form/useDebounced'
-import { type ProductFormState, useProductForm, useProductFormStore } from '../state/store'
+import { missingIn } from '../state/missing'
+import { useProductForm, useProductFormStore } from '../state/store'
 import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
 import { addStockLabel, startAddStock } from './Questions'
 import { saveProduct } from './saveProduct'
 
 const WATCH_AFTER_MS = 200
 const IN_WORDS = new Intl.ListFormat('en', { type: 'conjunction' })
-
-const isPositive = (typed: string) => (readTypedFigure(typed) ?? 0) > 0
-
-type Entered = Pick<ProductFormState, 'isEdit' | 'host' | 'productName' | 'quantity' | 'sellingPrice'>
-
-/** Empty once there is something to save. */
-function missingIn({ isEdit, host, productName, quantity, sellingPrice }: Entered): string[] {
-  const hasQuantity =
-    isEdit || (host.importDraft ? isPositive(quantity) : (readTypedFigure(quantity) ?? -1) >= 0)
-  return [
-    !productName.trim() && 'the item name',
-    !hasQuantity && (host.importDraft ? 'the stock quantity' : 'the stock quantity (0 if there is none yet)'),
-    !isPositive(sellingPrice) && 'the sale price',
-  ].filter(name => name !== false)
-}
 
 /** Says what is missing until there is something to save. For goods that the shop has already, it offers more stock instead. */
 export function SaveBar() {
@@ -46,7 +32,9 @@ export function SaveBar() {
   if (missing.length > 0)
     return (
       <div className="pae-fixed-actions">
-        <p className="px-2 text-muted text-sm">To save, enter {IN_WORDS.format(missing)}.</p>
+        <p className="px-2 text-muted text-sm">
+          To save, enter {IN_WORDS.format(missing.map(one => one.name))}.
+        </p>
       </div>
     )
   if (Number(state.costPrice) < 0) return null

@@ -4,6 +4,7 @@ import {
   type EnterField,
   type FormInput,
 } from '../../../data/products/form/formSettings'
+import { missingIn } from './missing'
 import type { ProductFormStore } from './store'
 
 // An input takes part in the walk of the Enter key by `data-entry="quantity"` and nothing else. One that uses a key
@@ -110,8 +111,10 @@ export function walkByKey(form: ProductFormStore, event: KeyboardEvent, save: ()
     // A key that is held runs through the fields, and stops here.
     if (!event.repeat) save()
   } else if (next) focusAndSelect(next)
-  else {
+  else if (!event.repeat) {
     form.setState({ moneyPadField: null })
-    field.blur()
+    const [missing] = missingIn(form.getState())
+    if (missing) focusEntry(form, missing.entry)
+    else field.blur()
   }
 }

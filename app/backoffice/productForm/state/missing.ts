@@ -1,0 +1,18 @@
+import { readTypedFigure } from '../../../../common/text/typedAmount'
+import type { ProductFormState } from './store'
+
+const isPositive = (typed: string) => (readTypedFigure(typed) ?? 0) > 0
+
+type Entered = Pick<ProductFormState, 'isEdit' | 'host' | 'productName' | 'quantity' | 'sellingPrice'>
+
+/** The fields without which nothing can be saved, and how a sentence names them. Empty once there is something to save. */
+export function missingIn({ isEdit, host, productName, quantity, sellingPrice }: Entered) {
+  const hasQuantity =
+    isEdit || (host.importDraft ? isPositive(quantity) : (readTypedFigure(quantity) ?? -1) >= 0)
+  const quantityName = host.importDraft ? 'the stock quantity' : 'the stock quantity (0 if there is none yet)'
+  return [
+    !productName.trim() && ({ entry: 'productName', name: 'the item name' } as const),
+    !hasQuantity && ({ entry: 'quantity', name: quantityName } as const),
+    !isPositive(sellingPrice) && ({ entry: 'sellingPrice', name: 'the sale price' } as const),
+  ].filter(one => one !== false)
+}
