@@ -37,6 +37,7 @@ test('one scan sells a voucher and the next pays with it, without a network and 
   await typeInto(page.getByLabel('Expiry date (optional)'), '31.12.2090')
   await button(page, 'Generate vouchers').click()
   await expect(page.getByText('6 vouchers created · total Rs. 30,000.00')).toBeVisible(patience)
+  await expect(page.getByLabel('Value (Rs.)')).toBeFocused()
   // One more press makes none.
   await button(page, 'Generate vouchers').click()
   await expect(page.getByText('Enter a voucher value greater than zero')).toBeVisible()

@@ -1,8 +1,10 @@
+import { useRef } from 'react'
 import { toCents, toRupees } from '../../../../common/money'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
 import { formatVoucherMoney, type GiftVoucher, NEVER_USED_UP } from '../../../../common/vouchers/voucher'
 import { usePermissions } from '../../../auth/permissions'
 import { getBatchVouchers, lookupGiftVoucher } from '../../../data/vouchers/vouchers'
+import { isHandheldDevice } from '../../../foundation/isHandheldDevice'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
 import { Choice } from '../../../ui/controls/Choice'
@@ -30,6 +32,15 @@ export function GenerateTab({
 }) {
   const canCreate = usePermissions().hasPermission('gift_vouchers', 'create')
   const { isBulk } = form.values
+  const value = useRef<HTMLInputElement>(null)
+
+  async function submit(fields: HTMLFormElement) {
+    const isMade = await form.submit()
+    // The button lost the focus while it was busy. On a phone, the keyboard would cover the new voucher.
+    const next = isMade ? !isHandheldDevice() && value.current : fields.querySelector('[aria-invalid="true"]')
+    if (next instanceof HTMLElement) next.focus()
+  }
+
   return (
     <div className="grid grid-cols-1 items-start gap-space wide:grid-cols-2">
       <Card>
@@ -39,7 +50,7 @@ export function GenerateTab({
           onSubmit={event => {
             event.preventDefault()
             // A day that cannot be read says so at its field.
-            if (canCreate && event.currentTarget.checkValidity()) void form.submit()
+            if (canCreate && event.currentTarget.checkValidity()) void submit(event.currentTarget)
           }}
         >
           <Message isFault>
@@ -53,7 +64,7 @@ export function GenerateTab({
             onChange={next => form.set({ isBulk: next })}
           />
           <div className="grid grid-cols-1 items-start gap-3.5 sm:grid-cols-2">
-            <NumberField label="Value (Rs.)" placeholder="5000" {...form.field('value')} />
+            <NumberField label="Value (Rs.)" placeholder="5000" ref={value} {...form.field('value')} />
             {isBulk ? (
               <NumberField label="Quantity (max 5000)" kind="whole" {...form.field('quantity')} />
             ) : (
