@@ -43,7 +43,7 @@ const EMPTY = {
 export function RemovedStockView({ user }: { user: SessionUser }) {
   usePage({
     title: 'Removed Stock',
-    subtitle: `${user.username || user.email || 'User'} • Branch ${user.branch_id ?? '—'}`,
+    subtitle: `${user.username || user.email || 'User'} • ${user.branch_name ?? 'this branch'}`,
   })
   const { data, forms } = useLive(REMOVAL_KINDS, readRemovals)
   const [typed, setTyped] = useState('')

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { formatWholeRupees } from '../../../../common/money'
-import { getCurrentUserContext } from '../../../auth/scope'
+import { useAuth } from '../../../auth/session'
 import { findSupplierBankProfile } from '../../../data/banks/bankAccounts'
 import { listLocalAccounts } from '../../../data/ledger/accounts'
 import { listRecords } from '../../../data/records/listRecords'
@@ -33,19 +33,16 @@ interface SupplierDetailViewProps {
 }
 
 async function readSurroundings() {
-  const [shop, accounts, profiles] = await Promise.all([
-    getCurrentUserContext(),
-    listLocalAccounts(),
-    listRecords('bank_account_profiles'),
-  ])
-  return { branchId: shop.branch_id, accounts, profiles }
+  const [accounts, profiles] = await Promise.all([listLocalAccounts(), listRecords('bank_account_profiles')])
+  return { accounts, profiles }
 }
 
 /** One supplier's account: what he has billed, what was paid, and what is still owed. */
 export function SupplierDetailView({ supplier, onBack, onEdit }: SupplierDetailViewProps) {
   const { bills, payments } = supplier
+  const { user } = useAuth()
   const { data } = useLive(['accounts', 'bank_account_profiles'], readSurroundings)
-  const { branchId, accounts = [], profiles = [] } = data ?? {}
+  const { accounts = [], profiles = [] } = data ?? {}
   const items = useMemo(() => toAccountItems(bills, payments), [bills, payments])
   const paymentActions = usePaymentActions()
   const [search, setSearch] = useState('')
@@ -57,7 +54,7 @@ export function SupplierDetailView({ supplier, onBack, onEdit }: SupplierDetailV
 
   usePage({
     title: supplier.supplier_name || 'Supplier',
-    subtitle: `Bills & transactions · Branch ${branchId ?? '—'}`,
+    subtitle: `Bills & transactions · ${user?.branch_name ?? 'this branch'}`,
     back: { label: 'Back', go: onBack },
   })
   usePageModalHistory({
