@@ -107,7 +107,7 @@ test('labels divide the page exactly, and another device goes on at the next box
   if (upper && lower) expectCells([upper, lower, lower], 0, 148.5)
 
   await page.getByRole('tab', { name: /Suppliers/ }).click()
-  await expect(row(page, 'Lanka Soap')).toContainText('Due: Rs. 12,500.00')
+  await expect(row(page, 'Lanka Soap')).toContainText('Due: Rs. 12,500')
   await row(page, 'Lanka Soap').click()
   await page.getByLabel('Street Address / Landmark *').fill('7 mill road')
   await page.getByLabel('City / District *').fill('galle')

@@ -77,8 +77,8 @@ test('a drawer closed on two devices is booked once, and after a recall only the
   await typeInto(closing.getByLabel('Rs. 500', { exact: true }), '3')
   await expect(closing.getByRole('row')).toHaveText([
     /Type/,
-    /Income.*150\.00.*Savings/,
-    /Income.*350\.00.*Cash/,
+    /Income.*Rs\. 150.*Savings/,
+    /Income.*Rs\. 350.*Cash/,
   ])
   await expect(closing).toContainText('1. Total SalesRs. 500')
   await closing.getByRole('button', { name: 'Total Counted:' }).click({ button: 'right' })

@@ -36,7 +36,7 @@ test('a cheque from the till that turns out to be cash counts at once, and only 
   open()
   await expect.element(page.getByText('501 of 501 customers')).toBeVisible()
   expect(button(/Guest/).elements().length).toBeLessThan(200)
-  await button(/Nimal.*−Rs. 500.00/).click()
+  await button(/Nimal.*−Rs. 500/).click()
   await expect.element(summary()).toHaveTextContent('Rs. 1,500PendingRs. 2,000Advance if completedRs. 500')
   await expect.element(page.getByText('Showing 2 of 2')).toBeVisible()
 
