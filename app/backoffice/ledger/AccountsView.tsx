@@ -49,7 +49,7 @@ export function AccountsView({ user }: { user: SessionUser }) {
 function warnOfTakings(methods: readonly PaymentMethod[]): string | undefined {
   if (methods.length === 0) return undefined
   const names = methods.map(method => method.method_name).join(', ')
-  return `Takings go into it when a register closes (${names}). Without it they are booked nowhere until you choose another account in Settings → Payment Methods.`
+  return `Takings go into it when a register closes (${names}). Without it they are booked nowhere until you choose another account in Settings → Accounts.`
 }
 
 /** A form without its record makes a new one. */

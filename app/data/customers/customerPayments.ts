@@ -170,7 +170,7 @@ async function accountOf(type: string, payment: Payment, records: Records, { bra
   const isCounted = isInAccount || normalizePaymentMethod(payment.payment_method) === 'cash'
   if (isCounted && type !== 'Cash' && !(method ? id : isInAccount))
     throw new Refusal(
-      'No account would get this money. Add the payment method in Settings → Payment Methods if it is missing there, and link it to an account first.',
+      'No account would get this money. Add the payment method in Settings → Payment Methods if it is missing there, and link it to an account in Settings → Accounts first.',
     )
   return method ? linkTo('account_id', id ? { id } : null) : {}
 }

@@ -79,7 +79,7 @@ function LinkAccounts() {
   const [isOpen, setOpen] = useState(false)
   return (
     <>
-      No ledger accounts mapped for cash — check Settings → Payment Methods.{' '}
+      No ledger accounts mapped for cash — check Settings → Accounts.{' '}
       {Settings && (
         <Button variant="quiet" size="sm" onClick={() => setOpen(true)}>
           Link accounts
