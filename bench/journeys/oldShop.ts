@@ -21,7 +21,7 @@ export async function fillOldShop(folder: string): Promise<NewShop> {
   const database = new pg.Client({ host: join(folder, 'postgres'), user: 'tavro', database: 'postgres' })
   await database.connect()
   const { rows } = await database.query(
-    'select business_id as business, branch_id as branch, data->>$1 as "user" from business_users',
+    'select business_id as business, (select id from branches) as branch, data->>$1 as "user" from business_users',
     ['user_id'],
   )
   const names = { ...rows[0], bills: BILLS }
