@@ -1,3 +1,5 @@
+import { typeInto } from './support/keys'
+import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
 
@@ -11,6 +13,19 @@ for (const kind of ['till', 'phone'] as const) {
     const home = () => device.page.getByText(kind === 'till' ? shop.business : shop.branch)
     await device.page.reload()
     await expect(home()).toBeVisible()
+
+    const firstProduct = device.page.getByRole('button', { name: 'Add your first product' })
+    await looksRight(device.page, `home-new-${kind}`)
+    await firstProduct.click()
+    await typeInto(device.page.getByRole('combobox', { name: 'CATEGORY' }), 'Food')
+    await typeInto(device.page.getByRole('combobox', { name: 'Item Name' }), 'Rice')
+    await typeInto(device.page.getByLabel('Stock quantity'), '5')
+    await typeInto(device.page.getByLabel('Sale Price', { exact: true }), '250')
+    await device.page.getByRole('button', { name: 'Save', exact: true }).click()
+    await expect(device.page.getByText('Product added')).toBeVisible()
+    await device.page.getByRole('button', { name: 'Back to products' }).click()
+    await expect(device.page.getByRole('button', { name: 'Open Products' })).toBeVisible()
+    await expect(firstProduct).toBeHidden()
 
     await device.goOffline()
     await device.restart()

@@ -4,6 +4,7 @@ import { managePath } from '../backoffice/shopfront/shopfrontManageRequest'
 import type { OrderSummary } from '../backoffice/shopfront/studio/Overview'
 import { useServer } from '../foundation/reading/useServer'
 import { Launcher } from '../ui/page/Launcher'
+import { FirstProduct } from './FirstProduct'
 import { HOME } from './pages'
 import { SCAN_ID, tilesFor } from './tiles'
 import type { Viewer } from './workspace'
@@ -34,6 +35,7 @@ export function HomePage({ viewer, businessId, openPage }: HomePageProps) {
       <h1 className="sr-only">{HOME.title}</h1>
       <Suspense>{viewer.isPlatformOwner && <NewRegistrationsFeed />}</Suspense>
       <Invitations />
+      {viewer.hasPermission('products', 'add') && <FirstProduct onAdd={() => openPage('addProduct')} />}
       <Launcher
         tiles={tilesFor(viewer).map(tile =>
           tile.id === 'shopfront' ? { ...tile, badge: { count, says: 'to confirm' } } : tile,
