@@ -207,6 +207,19 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
   await button(page, 'Add Stock…').click()
   await expect(dialog(page, 'Select item for stock').getByText(/^Item Code/)).toHaveCount(2)
   await looksRight(page, 'product-form-which')
+
+  // Without a barcode, the name tells. Saving stays as near as it was.
+  await keyboard.press('Escape')
+  await button(page, 'Reset product form').click()
+  await expect(itemName(page)).toBeFocused()
+  await enter(page, 'soap', '', '', '5', '200', '')
+  await keyboard.type('250')
+  await expect(page.getByText('You have this already · Soap · Code 1')).toBeVisible()
+  await expect(button(page, /^Save$/)).toBeEnabled()
+  await looksRight(page, 'product-form-namesake')
+  await page.getByRole('button', { name: 'Add Stock', exact: true }).click()
+  await dialog(page, 'Soap').getByRole('button', { name: 'Add Stock' }).click()
+  await expect.poll(stocks).toEqual([5, 20])
 })
 
 test('no AI changes a typed price, a photo outlives a look at the list, and a save that is left at once happens once', async ({

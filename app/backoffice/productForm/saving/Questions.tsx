@@ -149,6 +149,7 @@ function DuplicateNotice({ products, onClose }: Asked<'duplicate'>) {
 
 function ProductPicker({ products, onClose }: Asked<'whichProduct'>) {
   const form = useProductFormStore()
+  const { enableBarcode, barcode } = form.getState()
   const cancel = (
     <Button variant="quiet" onClick={onClose}>
       Cancel
@@ -156,7 +157,10 @@ function ProductPicker({ products, onClose }: Asked<'whichProduct'>) {
   )
   return (
     <Dialog title="Select item for stock" onClose={onClose} footer={cancel}>
-      <p>Several items share this barcode and sale price. Choose which one to add stock to.</p>
+      <p>
+        Several items share this {enableBarcode && barcode.trim() ? 'barcode' : 'name'} and sale price. Choose
+        which one to add stock to.
+      </p>
       {products.map(product => (
         <button
           key={keyOf(product)}

@@ -7,7 +7,7 @@ import { check } from '../../../ui/controls/icons'
 import { useDebounced } from '../../../ui/form/useDebounced'
 import { missingIn } from '../state/missing'
 import { useProductForm, useProductFormStore } from '../state/store'
-import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
+import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice, findNamesakes } from './duplicates'
 import { addStockLabel, startAddStock } from './Questions'
 import { saveProduct } from './saveProduct'
 
@@ -27,7 +27,7 @@ export function SaveBar() {
     'costPrice',
   )
   const { isEdit, saving, quantity } = state
-  const matches = useMatches()
+  const { matches, namesakes } = useMatches()
   const missing = missingIn(state)
   if (missing.length > 0)
     return (
@@ -44,31 +44,28 @@ export function SaveBar() {
     disabled: saving,
     onClick: () => Date.now() >= form.getState().saveBlockUntil && press(),
   })
-  const [first] = matches
-  if (first) {
-    const which =
-      matches.length > 1
-        ? `${matches.length} items — pick one for Add Stock`
-        : describeProductForPicker(first)
+  if (matches.length > 0)
     return (
       // Enter in the last field still saves, and the save then asks which of the two is meant.
       <div data-entry="save" className="pae-fixed-actions pae-fixed-actions--dup">
-        <p
-          role="status"
-          className="min-w-0 flex-[100_1_240px] px-2 text-sm text-warn [overflow-wrap:anywhere]"
-        >
-          Same barcode &amp; sale price in invent · {which}
-        </p>
+        <Known sign="Same barcode &amp; sale price in invent" products={matches} />
         <Button variant="quiet" {...button(() => saveProduct(form, { isForced: true }))}>
           Add New Item
         </Button>
         <Button {...button(() => startAddStock(form, matches))}>{addStockLabel(matches)}</Button>
       </div>
     )
-  }
   const destination = state.host.importDraft?.destinationLabel
   return (
     <div className="pae-fixed-actions">
+      {namesakes.length > 0 && (
+        <>
+          <Known sign="You have this already" products={namesakes} />
+          <Button variant="quiet" {...button(() => startAddStock(form, namesakes))}>
+            {addStockLabel(namesakes)}
+          </Button>
+        </>
+      )}
       <Button data-entry="save" className="max-w-full" {...button(() => saveProduct(form))}>
         <Icon of={check} />
         <span className="whitespace-normal">
@@ -79,16 +76,42 @@ export function SaveBar() {
   )
 }
 
-function useMatches(): readonly Product[] {
-  const state = useProductForm('isEdit', 'host', 'known', 'enableBarcode', 'barcode', 'sellingPrice')
+function Known({ sign, products }: { sign: string; products: readonly Product[] }) {
+  const which =
+    products.length > 1
+      ? `${products.length} items — pick one for Add Stock`
+      : products.map(describeProductForPicker)
+  return (
+    <p role="status" className="min-w-0 flex-[100_1_240px] px-2 text-sm text-warn [overflow-wrap:anywhere]">
+      {sign} · {which}
+    </p>
+  )
+}
+
+function useMatches() {
+  const state = useProductForm(
+    'isEdit',
+    'host',
+    'known',
+    'enableBarcode',
+    'barcode',
+    'sellingPrice',
+    'productName',
+    'variantName',
+  )
+  const { productName, variantName } = state
   const barcode = useDebounced(state.barcode, WATCH_AFTER_MS)
   const price = useDebounced(state.sellingPrice, WATCH_AFTER_MS)
   // What was found for an earlier barcode, such as that of the product just saved, says nothing about this one.
   const isSettled = barcode === state.barcode && price === state.sellingPrice
-  const isWatched = isSettled && state.enableBarcode && !state.isEdit && !state.host.importDraft
-  const products = isWatched ? state.known?.products : undefined
-  return useMemo(
-    () => findMatchingInventoryByBarcodeAndPrice(products ?? [], barcode, readTypedFigure(price) ?? 0),
-    [products, barcode, price],
-  )
+  const isWatched = isSettled && !state.isEdit && !state.host.importDraft
+  const known = isWatched ? state.known : undefined
+  const code = state.enableBarcode ? barcode.trim() : ''
+  return useMemo(() => {
+    const sale = readTypedFigure(price) ?? 0
+    return {
+      matches: findMatchingInventoryByBarcodeAndPrice(known?.products ?? [], code, sale),
+      namesakes: code ? [] : findNamesakes(known?.index.productsNamed(productName) ?? [], variantName, sale),
+    }
+  }, [known, code, price, productName, variantName])
 }

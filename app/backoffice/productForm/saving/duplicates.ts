@@ -9,12 +9,21 @@ export function findMatchingInventoryByBarcodeAndPrice(
   sellingPrice: number,
 ): Product[] {
   const key = plainText(barcode)
-  if (!key || !(sellingPrice > 0)) return []
-  const price = sellingPrice.toFixed(2)
-  return products.filter(
-    product => plainText(product.barcode) === key && readNumber(product.selling_price)?.toFixed(2) === price,
-  )
+  return key ? products.filter(one => plainText(one.barcode) === key && hasPrice(one, sellingPrice)) : []
 }
+
+/** Goods without a barcode are known by their name alone, which different ones may share. */
+export function findNamesakes(
+  namesakes: readonly Product[],
+  variantName: string,
+  sellingPrice: number,
+): Product[] {
+  const variant = plainText(variantName)
+  return namesakes.filter(one => plainText(one.variant_name) === variant && hasPrice(one, sellingPrice))
+}
+
+const hasPrice = (product: Product, price: number) =>
+  price > 0 && readNumber(product.selling_price)?.toFixed(2) === price.toFixed(2)
 
 export const costOf = (product: Product) => readNumber(product.average_cost ?? product.cost_price)
 

@@ -65,11 +65,15 @@ export class SuggestionIndex {
     return [...further, ...first]
   }
 
+  productsNamed(name: string): readonly Product[] {
+    const key = plainText(name)
+    return (key && this.byName.get(key)) || []
+  }
+
   /** The varieties or barcodes of the products with this item name. */
   usedWithName(name: string, field: 'variant_name' | 'barcode') {
     const tally = new Tally()
-    if (name.trim())
-      for (const product of this.byName.get(plainText(name)) ?? []) tally.count(product[field], 1)
+    for (const product of this.productsNamed(name)) tally.count(product[field], 1)
     return tally.list()
   }
 }
