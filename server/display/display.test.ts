@@ -199,6 +199,10 @@ test('whoever names another till sees none of its carts, and its display stays w
   showAsThief('Call 0700000000')
   show('Soap')
   expect(await display.next('cart')).toMatchObject({ items: [{ name: 'Soap' }] })
+  // After a break a till shows its bill before it reports itself.
+  const back = await connect(address, '/api/v1/sync/ws', owner.token)
+  back.send({ type: 'customer_display_cart', till_key: key, cart: { items: [{ name: 'Rice' }] } })
+  expect(await display.next('cart')).toMatchObject({ items: [{ name: 'Rice' }] })
   const showNext = await standAt(cashier, key)
   showNext('Tea')
   expect(await display.next('cart')).toMatchObject({ items: [{ name: 'Tea' }] })

@@ -8,7 +8,7 @@ import {
 } from '../accounts/deviceSockets'
 import type { Database } from '../database/database'
 import { relayCart, tellTillsOfDisplays } from '../display/tills'
-import { keepOlderDisplays, tillOfSocket } from '../display/tokens'
+import { keepOlderDisplays, tillKey, tillOfSocket } from '../display/tokens'
 import { addressOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { type ChangeFollowers, changeFollowers } from '../sync/pull/followChanges'
@@ -54,11 +54,7 @@ function converse(
         (await follow(database, socket, { businessId: business_id, branchId: branch_id ?? null }))
       const mustAsk = deviceId && (hasMoved || deviceId !== socket.deviceId)
       if (mustAsk && !(await socket.identify(deviceId))) return
-      if (till_key && (hasMoved || till_key !== socket.tillKey)) {
-        socket.tillKey = till_key
-        const till = tillOfSocket(socket)
-        if (till) await keepOlderDisplays(database, till)
-      }
+      if (hasMoved || till_key !== socket.tillKey) await takeKey(till_key)
       await continueVisit(database, visitId, socket)
       await storeReport(database, visitId, report)
       await storeOutbox(database, socket, visitId, outbox)
@@ -68,7 +64,11 @@ function converse(
 
     request_sync: async message => followers.follow(socket, message),
 
-    customer_display_cart: ({ cart }) => relayCart(database, socket, cart),
+    async customer_display_cart({ cart, till_key }) {
+      // After a break the bill comes before the first heartbeat.
+      if (!socket.tillKey) await takeKey(tillKey.parse(till_key))
+      await relayCart(database, socket, cart)
+    },
 
     async printer_status_update(message) {
       const printers = printerMessage.parse(message)
@@ -78,6 +78,13 @@ function converse(
       await storeReport(database, visitId, report)
       await tellOthers('printer_status_changed', socket.place.branchId)
     },
+  }
+
+  async function takeKey(key: string | undefined): Promise<void> {
+    if (!key) return
+    socket.tillKey = key
+    const till = tillOfSocket(socket)
+    if (till) await keepOlderDisplays(database, till)
   }
 
   async function tellOthers(type: string, branchId: number | null = null): Promise<void> {

@@ -3,6 +3,7 @@ import { toRupees } from '../../../common/money'
 import { VOUCHER_CODE_PATTERN } from '../../../common/vouchers/codes'
 import { onEveryPress } from '../../display/window/fullscreen'
 import { tryOpenCustomerDisplay } from '../../display/window/launcher'
+import { findTillKey } from '../../foundation/device'
 import { onAppEvent } from '../../foundation/events'
 import { currentEntry } from '../../foundation/pageHistory'
 import { isLowEndDevice } from '../../foundation/performance'
@@ -50,8 +51,8 @@ export function followDisplay(till: Till): () => void {
 
   function send(cart: CustomerDisplayCart): boolean {
     const text = JSON.stringify(cart)
-    if (text !== lastSent)
-      lastSent = webSocketService.send({ type: 'customer_display_cart', cart }) ? text : ''
+    const message = { type: 'customer_display_cart', cart, till_key: findTillKey() }
+    if (text !== lastSent) lastSent = webSocketService.send(message) ? text : ''
     return text === lastSent
   }
 
