@@ -96,7 +96,7 @@ test('every kind and action, with and without its right, by push and by relay', 
     ]
     for (const [right, change] of cases) {
       // Of a finished bill the server tells.
-      const isTold = kind !== 'sales' || change.action === 'create'
+      const isTold = !['sales', 'sale_items'].includes(kind) || change.action === 'create'
       const name = `${entity} ${change.action} ${Object.keys(change.data ?? {})[0]}`
       expect(await tryBoth(change), name).toEqual({
         push: right === ALL,

@@ -18,6 +18,9 @@ const CLEAN_EVERY_MS = 60_000
 /** Peers store what they hear unseen: a forged message must not raise anybody's rights there. */
 const NEVER_RELAYED: Kind[] = ['users', 'business_users', 'user_permissions']
 
+/** Of an edit of a finished bill the server tells, which has noted who made it. */
+const BILL: Kind[] = ['sales', 'sale_items']
+
 /** A message from one device straight to others of its business, ahead of the change itself. */
 interface Relay {
   businessId: number
@@ -124,8 +127,7 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
   try {
     const change = readChange({ ...message, data: { ...sent, business_id: businessId } }, socket.session)
     if (NEVER_RELAYED.includes(change.kind)) return null
-    // Nor may an edit of a finished bill be seen before the server has noted who made it.
-    if (change.kind === 'sales' && change.action !== 'create') return null
+    if (BILL.includes(change.kind) && change.action !== 'create') return null
     const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)
     if (!(await mayRelay(database, member, change, data, branchId))) return null
@@ -151,7 +153,7 @@ async function mayRelay(
   if (action === 'create' && !mayWrite(member, change)) return false
   // What all branches hear may name a record of a branch that is closed to him.
   const mayEdit = mayWrite(member, edit)
-  if (mayEdit && branchId !== null && kind !== 'sales') return true
+  if (mayEdit && branchId !== null && !BILL.includes(kind)) return true
 
   const names = [change.sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
   const named = [
@@ -164,7 +166,7 @@ async function mayRelay(
     ...(await findByLocalIds(database, kind, place.business_id, names)).values(),
   ]
   if (named.length === 0) return mayEdit || action === 'create'
-  if (kind === 'sales') return false
+  if (BILL.includes(kind)) return false
   return named.every(stored => mayReach(member, stored, kind) && mayWrite(member, edit, stored))
 }
 
