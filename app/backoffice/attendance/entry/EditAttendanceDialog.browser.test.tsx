@@ -17,6 +17,11 @@ test('a note does not undo the hours that were corrected elsewhere while it was 
   const card = await createManualTimecard(asha, day)
   show(<EditAttendanceDialog card={card} employee={asha} onClose={() => {}} />)
   await page.getByLabelText('Notes').fill('Doctor')
+  // A slip of the year would pay some thousand hours.
+  await page.getByLabelText('Clock out').fill('2990-03-05T12:30')
+  await page.getByRole('button', { name: 'Save changes' }).click()
+  await expect.element(page.getByText('Clock out cannot be on a day to come')).toBeVisible()
+  await page.getByLabelText('Clock out').fill('2026-03-05T12:30')
 
   const noBreak = { regular_work_hours: 8, break_enabled: false, break_hours: 0, ot_enabled: true }
   await updateTimecard(card, {

@@ -47,6 +47,8 @@ function piecesOf(card: Timecard): ProductItem[] {
 const momentOf = (typed: string, stored?: string | null) =>
   (typed === formatBusinessMinute(stored) ? stored : typed) || undefined
 
+const isToCome = (moment: string) => moment.slice(0, 10) > formatBusinessDateYmd()
+
 export function EditAttendanceDialog({ card, employee, onClose }: Props) {
   const shiftOf = ({ from, to }: Edit) => ({
     clock_in: momentOf(from, card.clock_in),
@@ -62,10 +64,11 @@ export function EditAttendanceDialog({ card, employee, onClose }: Props) {
     },
     check: edit => ({
       from: edit.from
-        ? edit.from.slice(0, 10) > formatBusinessDateYmd() && 'Clock in cannot be on a day to come'
+        ? isToCome(edit.from) && 'Clock in cannot be on a day to come'
         : 'Clock in time is required',
       to: edit.to
-        ? edit.from && !endsAfterStart(shiftOf(edit)) && OUT_BEFORE_IN
+        ? (isToCome(edit.to) && 'Clock out cannot be on a day to come') ||
+          (edit.from && !endsAfterStart(shiftOf(edit)) && OUT_BEFORE_IN)
         : card.clock_out && 'Clock out is required for a completed attendance record',
       day: validateWorkDaySettings(edit.day),
     }),
