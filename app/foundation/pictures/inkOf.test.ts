@@ -6,16 +6,18 @@ const [WHITE, CLEAR, BLACK] = [
   [0, 0, 0, 0],
   [0, 0, 0, 255],
 ]
-const [ORANGE, YELLOW, NOISE] = [
+const [ORANGE, YELLOW, NOISE, SHADOW] = [
   [255, 160, 64, 255],
   [255, 235, 0, 255],
   [250, 252, 251, 255],
+  [170, 170, 175, 255],
 ]
 
 test.each([
   ['orange on white', [ORANGE, WHITE, WHITE], [1, 0, 0]],
   ['yellow on nothing', [CLEAR, YELLOW, CLEAR], [0, 1, 0]],
-  ['black, orange and white', [BLACK, BLACK, ORANGE, WHITE, WHITE], [1, 1, 0, 0, 0]],
+  ['an orange name beside black words', [BLACK, BLACK, WHITE, WHITE, WHITE, ORANGE], [1, 1, 0, 0, 0, 1]],
+  ['the shadow of black words', [BLACK, BLACK, SHADOW, WHITE, WHITE], [1, 1, 0, 0, 0]],
   ['a white photo', [NOISE, WHITE, NOISE], [0, 0, 0]],
   ['dark words on an orange field', [BLACK, ...Array(90).fill(ORANGE), WHITE], [1, ...Array(91).fill(0)]],
   ['black alone', [BLACK, BLACK], [1, 1]],

@@ -25,15 +25,45 @@ function brightnessBetween(counts: readonly number[]): number {
   return (first + last) / 2
 }
 
+/** How strong a colour prints. Greys are none: shadows, and paper in bad light. */
+const LEAST_COLOUR = 64
+/** Cream paper, too, is a field on which words stand. */
+const LEAST_FIELD_COLOUR = 32
+/** Past the soft edge of a letter. */
+const BESIDE = 3
+
+/** How far its brightest part lies above its darkest. */
+function colourAt(data: Uint8ClampedArray, at: number): number {
+  const [red, green, blue] = [data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0]
+  return ((Math.max(red, green, blue) - Math.min(red, green, blue)) * (data[at + 3] ?? 0)) / 255
+}
+
+/** If it printed, they would drown in it. */
+function hasWordsOnColour(data: Uint8ClampedArray, lights: Uint8Array): boolean {
+  let [edges, onColour] = [0, 0]
+  for (const [pixel, light] of lights.entries()) {
+    if (light >= MID_GREY || (lights[pixel + 1] ?? 0) < MID_GREY) continue
+    edges++
+    if (colourAt(data, (pixel + BESIDE) * 4) > LEAST_FIELD_COLOUR) onColour++
+  }
+  return onColour > edges / 5
+}
+
 /**
- * Which pixels a printer without colours prints: 1 for each that it does. That is what is dark; but a picture in light
- * colours alone prints too.
+ * Which pixels a printer without colours prints: 1 for each that it does. That is what is dark, and what is coloured
+ * beside it; a picture in light colours alone prints too.
  */
 export function inkOf({ data }: Pick<ImageData, 'data'>): Uint8Array {
   const lights = Uint8Array.from({ length: data.length / 4 }, (_, index) => lightAt(data, index * 4))
+  const darkShare = lights.filter(light => light < MID_GREY).length / lights.length
+  if (darkShare >= LEAST_DARK_SHARE) {
+    const printsColours = !hasWordsOnColour(data, lights)
+    return lights.map((light, pixel) =>
+      light < MID_GREY || (printsColours && colourAt(data, pixel * 4) > LEAST_COLOUR) ? 1 : 0,
+    )
+  }
   const counts = Array<number>(256).fill(0)
   for (const light of lights) counts[light] = (counts[light] ?? 0) + 1
-  const darkShare = lights.filter(light => light < MID_GREY).length / lights.length
-  const limit = darkShare < LEAST_DARK_SHARE ? Math.min(LIGHTEST_INK, brightnessBetween(counts)) : MID_GREY
+  const limit = Math.min(LIGHTEST_INK, brightnessBetween(counts))
   return lights.map(light => (light < limit ? 1 : 0))
 }
