@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { ONLY_OWNERS_DECIDE } from '../../../../../common/staff/approvers'
 import { usePermissions } from '../../../../auth/permissions'
 import { readRoster, staffName, worksIn } from '../../../../data/staff/staff'
@@ -13,6 +13,7 @@ import { FieldGrid } from '../../../../ui/form/FormSection'
 import { NumberField } from '../../../../ui/form/NumberField'
 import { TextField } from '../../../../ui/form/TextField'
 import { confirmDialog } from '../../../../ui/layers/confirmDialog'
+import { PermissionsDialog } from '../../users/PermissionsDialog'
 import { StaffFormDialog } from '../../users/StaffFormDialog'
 import { needsPin } from './employeeValues'
 import type { SectionProps } from './PersonFields'
@@ -100,12 +101,21 @@ function TillAccess({ form, employee }: SectionProps) {
   const { data: roster } = useLive(['users', 'business_users', 'user_permissions', 'branches'], readRoster)
   const accounts = roster?.members.filter(member => worksIn(member, roster.branchId)) ?? []
   const [isAddingAccount, setAddingAccount] = useState(false)
+  /** Of an account that was made here. The server sends it a moment later. */
+  const [newEmail, setNewEmail] = useState('')
+  const added = accounts.find(({ email }) => newEmail && email?.toLowerCase() === newEmail.toLowerCase())
   const keepsPin = Boolean(employee?.pos_cashier_pin_hash)
 
   async function link(userId: number) {
     const isOwners = accounts.some(({ user_id, role }) => user_id === userId && role === 'owner')
     if (!isOwners || (await confirmDialog(OWNERS_ACCOUNT))) form.set({ linked_user_id: userId })
   }
+
+  const linkAdded = useEffectEvent((userId: number) => form.set({ linked_user_id: userId }))
+  const addedId = added?.user_id
+  useEffect(() => {
+    if (addedId) linkAdded(addedId)
+  }, [addedId])
 
   return (
     <>
@@ -168,7 +178,14 @@ function TillAccess({ form, employee }: SectionProps) {
         </fieldset>
       )}
       {roster && isAddingAccount && (
-        <StaffFormDialog actor={roster.actor} onClose={() => setAddingAccount(false)} />
+        <StaffFormDialog
+          actor={roster.actor}
+          onCreated={setNewEmail}
+          onClose={() => setAddingAccount(false)}
+        />
+      )}
+      {roster && added && added.grants.length > 0 && !isAddingAccount && (
+        <PermissionsDialog actor={roster.actor} member={added} onClose={() => setNewEmail('')} />
       )}
     </>
   )
