@@ -12,6 +12,7 @@ import { storeChoice } from '../../app/printing/printers/printerChoice'
 import type { ReceiptPrinter } from '../../app/printing/printers/receiptPrinter'
 import { toBytes } from '../../app/printing/receipts/escpos/commands'
 import { buildReceiptPayloadFromSale } from '../../app/printing/receipts/payload/buildReceiptPayload'
+import { printExchangeToken } from '../../app/printing/slips/exchangeTokenSlip'
 import { sendXReport, xReportSlip } from '../../app/printing/slips/xReportSlip'
 import { sampleItem, sampleReceipt } from '../../common/receipt/samples'
 import { buildXReportPayload } from '../../common/register/registerReport'
@@ -168,10 +169,10 @@ test('a sale is printed with the cents it was stored with, and a till without pr
   expect(await printBillReceipt(sale)).toEqual({ success: false, message: NO_PRINTER })
   const report = buildXReportPayload({ register_number: 'REG-1' })
   expect(await sendXReport(report, { isPressed: false })).toEqual({ success: false, message: NO_PRINTER })
-  expect(await sendXReport(report, { isPressed: true })).toEqual({
-    success: true,
-    message: 'Print dialog opened',
-  })
+  const token = { token_id: 'EX-1', token_number: '12', original_bill_number: 'B1', products: [], amount: 50 }
+  // A customer waits for his token.
+  for (const printing of [sendXReport(report, { isPressed: true }), printExchangeToken(token)])
+    expect(await printing).toEqual({ success: true, message: 'Print dialog opened' })
   storeChoice('receipt', "somebody else's")
   expect(await printBillReceipt(sale)).toEqual({ success: false, message: PRINTER_GONE })
 })

@@ -7,7 +7,7 @@ import { qrSvg } from '../receipts/billQr'
 import { BOLD, COLUMNS, NORMAL, plain } from '../receipts/escpos/columns'
 import { CENTRE, FEED_AND_CUT, LEFT, qrCommand, RIGHT } from '../receipts/escpos/commands'
 import { slipLine } from './drawnLine'
-import { feed, type Slip, type SlipOptions, sendSlip, slipPage } from './slip'
+import { feed, type Slip, sendSlip, slipPage } from './slip'
 
 type Token = Pick<ExchangeToken, 'token_id' | 'token_number' | 'original_bill_number' | 'products' | 'amount'>
 
@@ -55,8 +55,8 @@ ${qrSvg(token.token_id, '30mm', 2)}Scan to redeem`,
 }
 
 /** Never throws: a failure carries the sentence to show. */
-export const printExchangeToken = (token: Token, options: SlipOptions = {}) =>
-  sendSlip(exchangeTokenSlip(token), options, (_commands, paper) => [
+export const printExchangeToken = (token: Token) =>
+  sendSlip(exchangeTokenSlip(token), { isPressed: true }, (_commands, paper) => [
     'print_exchange_token',
     {
       tokenId: token.token_id,

@@ -47,7 +47,7 @@ function ExchangeTokenCard(props: { till: Till; token: ExchangeToken; onCalled: 
     if (await applyExchangeToken(till, token)) onCalled()
   }
   async function reprint() {
-    const { success, message } = await printExchangeToken(token, { isPressed: true })
+    const { success, message } = await printExchangeToken(token)
     if (success) showTillToast('Token reprinted successfully!')
     else showTillFault(message || 'Failed to reprint token.')
   }
