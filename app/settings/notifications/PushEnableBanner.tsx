@@ -5,9 +5,12 @@ import { usePermissions } from '../../auth/permissions'
 import { isLayerOpen } from '../../ui/layers/layers'
 import { offersNotifications } from './offersNotifications'
 
-const PushInvitation = lazy(async () => ({ default: (await import('./PushInvitation')).PushInvitation }))
+const load = async () => ({ default: (await import('./PushInvitation')).PushInvitation })
+const PushInvitation = lazy(load)
 
 const PUSH_BANNER_DELAY_MS = 10_000
+
+const isOccupied = () => document.hidden || isInUse() || isLayerOpen()
 
 /** Asks those who run the business to turn notifications on, once a week, and never in the middle of their work. */
 export function PushEnableBanner() {
@@ -19,9 +22,11 @@ function WhenDue() {
   const [step, setStep] = useState<'waiting' | 'due' | 'over'>('waiting')
   useEffect(() => {
     if (step !== 'waiting') return
-    const timer = setInterval(() => {
-      const isOccupied = document.hidden || isInUse() || isLayerOpen()
-      if (!isOccupied && !wasPushBannerDismissedRecently()) setStep('due')
+    const timer = setInterval(async () => {
+      if (isOccupied() || wasPushBannerDismissedRecently()) return
+      await load()
+      // Somebody may have begun to work while it was loaded.
+      if (!isOccupied()) setStep('due')
     }, PUSH_BANNER_DELAY_MS)
     return () => clearInterval(timer)
   }, [step])
