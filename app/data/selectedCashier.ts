@@ -1,4 +1,5 @@
 import type { Id, SaleRegisterSession } from '../../common/sale/records'
+import { authService } from '../auth/authService'
 import { emitAppEvent } from '../foundation/events'
 import { readSetting } from '../foundation/settingsStore'
 
@@ -6,20 +7,31 @@ import { readSetting } from '../foundation/settingsStore'
 const CASHIER = 'selectedCashierId'
 const BRANCH = 'selectedCashierBranchId'
 const REGISTER = 'selectedCashRegisterNumber'
+/** The user whose choice it is. */
+const CHOSEN_BY = 'selectedCashierChosenBy'
+const KEYS = [CASHIER, BRANCH, REGISTER, CHOSEN_BY]
 
 type MaybeId = Id | null | undefined
 
 const isPresent = (id: MaybeId): id is Id => id != null && id !== ''
 
+/** A colleague who sells in another window of this device takes nobody along into his drawer. */
+function readChoice(key: string): string | null {
+  const me = authService.user?.id
+  const chosenBy = readSetting(CHOSEN_BY)
+  const isColleagues = me && chosenBy && chosenBy !== String(me)
+  return isColleagues ? sessionStorage.getItem(key) : readSetting(key)
+}
+
 export function getSelectedCashierId(branchId?: MaybeId): string | null {
-  const cashier = readSetting(CASHIER) || null
+  const cashier = readChoice(CASHIER) || null
   if (!isPresent(branchId)) return cashier
-  const branch = readSetting(BRANCH)
+  const branch = readChoice(BRANCH)
   return branch && Number(branch) === Number(branchId) ? cashier : null
 }
 
 export function getSelectedCashRegisterNumber(branchId?: MaybeId): string | null {
-  return getSelectedCashierId(branchId) ? readSetting(REGISTER) || null : null
+  return getSelectedCashierId(branchId) ? readChoice(REGISTER) || null : null
 }
 
 export function setSelectedCashierFromSession(
@@ -28,14 +40,17 @@ export function setSelectedCashierFromSession(
 ): void {
   if (!session?.register_number || !isPresent(session.cashier_id)) return
   const branch = branchId ?? session.branch_id ?? null
-  localStorage.setItem(CASHIER, String(session.cashier_id))
-  if (isPresent(branch)) localStorage.setItem(BRANCH, String(branch))
-  localStorage.setItem(REGISTER, session.register_number)
+  for (const store of [localStorage, sessionStorage]) {
+    store.setItem(CASHIER, String(session.cashier_id))
+    if (isPresent(branch)) store.setItem(BRANCH, String(branch))
+    store.setItem(REGISTER, session.register_number)
+    store.setItem(CHOSEN_BY, String(authService.user?.id ?? ''))
+  }
   emitAppEvent('selectedCashierChanged', { cashierId: session.cashier_id, branchId: branch })
 }
 
 export function clearSelectedCashier(): void {
   const hadOne = Boolean(readSetting(CASHIER))
-  for (const key of [CASHIER, BRANCH, REGISTER]) localStorage.removeItem(key)
+  for (const store of [localStorage, sessionStorage]) for (const key of KEYS) store.removeItem(key)
   if (hadOne) emitAppEvent('selectedCashierChanged', { cashierId: null, branchId: null })
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { signIn } from '../../auth/testing'
+import { authService } from '../../auth/authService'
+import { person, signIn } from '../../auth/testing'
 import { onAppEvent } from '../../foundation/events'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
@@ -186,6 +187,24 @@ test('cashiers who share the device of the owner have a drawer each', async () =
   // In a window of his own, beside that of the one who came last.
   setTillCashierSource(() => ({ employee_id: 31, name: 'Amal' }))
   expect(await getCurrentSession()).toMatchObject({ employee_id: 31 })
+})
+
+test('colleagues in two windows of a device sell into a drawer each', async () => {
+  const goTo = (window: object, id: number) => {
+    sessionStorage.clear()
+    Object.assign(sessionStorage, window)
+    signIn({ id })
+    vi.spyOn(authService, 'user', 'get').mockReturnValue(person({ ...shop, id }))
+  }
+  goTo({}, 7)
+  const owners = await openRegister({ openingCash: 1000 })
+  const ownersWindow = { ...sessionStorage }
+  goTo({}, 8)
+  expect(await getCurrentSession()).toBeNull()
+  const own = await openRegister({ openingCash: 500 })
+  expect(await getCurrentSession()).toMatchObject({ cashier_id: 8, register_number: own.register_number })
+  goTo(ownersWindow, 7)
+  expect(await getCurrentSession()).toMatchObject({ register_number: owners.register_number })
 })
 
 test('where nobody counts, the first drawer of the day is everybody’s', async () => {
