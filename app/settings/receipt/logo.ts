@@ -35,6 +35,9 @@ export async function processLogoAtWidth(source: string, width: number) {
   context.drawImage(image, 0, 0, width, height)
 
   const ink = inkOf(context.getImageData(0, 0, width, height))
+  // Logos for dark pages are often white on nothing.
+  if (!ink.includes(1))
+    throw new Refusal('All of this picture is white or very light, and would not print. Choose a darker one.')
   const bytesPerRow = Math.ceil(width / 8)
   const data = Array<number>(bytesPerRow * height).fill(0)
   for (let y = 0; y < height; y++) {
