@@ -1,3 +1,4 @@
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openOnlineShop, servePictures } from './support/onlineShop'
 import { OtherDevice } from './support/otherDevice'
@@ -39,18 +40,18 @@ test('a guest searches and orders once though the answer is lost, and a till lea
   await button('3 View Cart LKR 450').click()
   await looksRight(page, 'shop-cart')
   await button('Proceed to Checkout').click()
-  await page.getByLabel('Full Name *').fill('Nimal Perera')
-  await page.getByLabel('Delivery Address').fill('12 Hill Street, Kandy')
+  await typeInto(page.getByLabel('Delivery Address'), '12 Hill Street, Kandy')
+  await typeInto(page.getByLabel('Full Name *'), 'Nimal Perera')
   const loseAnswer = { times: 1 }
   await page.route('**/orders', route => route.fetch().then(() => route.abort()), loseAnswer)
   await button('Place Order — LKR 800').click()
   await expect(page.getByRole('alert')).toContainText('The store could not be reached.')
   await looksRight(page, 'shop-checkout')
+  await page.goBack()
   await page.reload()
   await button('3 View Cart LKR 450').click()
   await button('Proceed to Checkout').click()
-  await page.getByLabel('Full Name *').fill('Nimal Perera')
-  await page.getByLabel('Delivery Address').fill('12 Hill Street, Kandy')
+  await expect(page.getByLabel('Delivery Address')).toHaveValue('12 Hill Street, Kandy')
   await button('Place Order — LKR 800').click()
   await expect(page.getByText('Order Placed!')).toBeVisible()
   await looksRight(page, 'shop-confirmation')

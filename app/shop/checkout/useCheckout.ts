@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import type { ShopCartLine } from '../../../common/shop/cart'
@@ -10,7 +10,7 @@ import { lsColon } from '../../foundation/slot'
 import { useTask } from '../../ui/form/useTask'
 import { replaceShopPage, useNavigation } from '../state/navigation'
 import { useShop } from '../state/shop'
-import { emptyCart, readToken, useCart, useCustomer } from '../state/shopper'
+import { emptyCart, readToken, typedAtCheckout, useCart, useCustomer } from '../state/shopper'
 import { SLUG, shopRequest } from '../state/shopRequest'
 
 export type Checkout = ReturnType<typeof useCheckout>
@@ -39,14 +39,18 @@ export function useCheckout() {
   const customer = useCustomer()
   const task = useTask()
   const [ownKey] = useState(newLocalId)
-  const [form, setForm] = useState({
+  // It outlives a look into the cart, and a reload.
+  const [typed, setTyped] = useState(typedAtCheckout.read)
+  useEffect(() => typedAtCheckout.write(typed), [typed])
+  const form = {
     name: customer?.name ?? '',
     phone: customer?.phone ?? '',
     address: customer?.address ?? '',
     notes: '',
     deliveryId: shop.delivery_options[0]?.id ?? '',
     paymentId: shop.payment_options[0]?.id ?? '',
-  })
+    ...typed,
+  }
   const lines = directLine ? [directLine] : cart.lines
   const delivery = shop.delivery_options.find(({ id }) => id === form.deliveryId)
   const payment = shop.payment_options.find(({ id }) => id === form.paymentId)
@@ -111,6 +115,7 @@ export function useCheckout() {
       placed: { ...placed, unsentLink: isOpen ? null : link },
     })
     unanswered.remove()
+    typedAtCheckout.write({})
     // At once: after a reload or Back the same goods would invite a second order.
     if (!directLine) emptyCart()
   }
@@ -124,7 +129,7 @@ export function useCheckout() {
     fault: task.fault,
     field: (name: keyof typeof form) => ({
       value: form[name],
-      onChange: (value: string) => setForm(before => ({ ...before, [name]: value })),
+      onChange: (value: string) => setTyped(before => ({ ...before, [name]: value })),
     }),
     async submit() {
       // The reason stands above the form, and the button at its end.

@@ -23,6 +23,24 @@ const customer = deviceSetting<ShopCustomer | null>(keyOf('customer'), stored =>
   typeof Object(stored).name === 'string' ? Object(stored) : null,
 )
 
+/** What was typed at the checkout, for as long as this window is open: the device may be somebody else's. */
+export const typedAtCheckout = {
+  read(): Record<string, string> {
+    try {
+      return JSON.parse(sessionStorage.getItem(keyOf('checkout')) ?? '{}')
+    } catch {
+      return {}
+    }
+  },
+  write(typed: Record<string, string>): void {
+    try {
+      sessionStorage.setItem(keyOf('checkout'), JSON.stringify(typed))
+    } catch {
+      // A storage that is closed keeps nothing.
+    }
+  },
+}
+
 export const readToken = token.read
 export const useCustomer = customer.use
 export const useFavourites = favourites.use
@@ -105,6 +123,7 @@ export async function signIn(path: 'login' | 'register', form: object): Promise<
 export function signOut(): void {
   token.remove()
   customer.remove()
+  typedAtCheckout.write({})
   if (useNavigation.getState().page === 'account') replaceShopPage('catalog')
 }
 
