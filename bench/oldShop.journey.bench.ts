@@ -27,8 +27,15 @@ test(
     const { usage = 0 } = await device.page.evaluate(() => navigator.storage.estimate())
     console.log(`Disk in use: ${Math.round(usage / 1e6)} MB`)
 
+    await till.reload()
     await till.openTill()
     await till.measure('The first scan after a start', () => till.scan())
+    await till.measure('A payment', () => till.pay())
+
+    await device.page.goto('/app/')
+    await till.measure('The costs of all suppliers', () => till.readSupplierCosts())
+    await device.page.goto('/app/')
+    await till.measure('A backup file', () => till.backUp())
   },
   AN_HOUR,
 )

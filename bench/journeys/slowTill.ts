@@ -89,6 +89,26 @@ export class SlowTill {
     await this.page.getByRole('button', { name: 'Open menu' }).waitFor()
   }
 
+  /** From the home page, as the backup. */
+  async readSupplierCosts(): Promise<void> {
+    const { page } = this
+    await page.getByRole('button', { name: 'Open Products', exact: true }).click()
+    await page.getByRole('button', { name: /Total Cost/ }).click()
+    await page
+      .getByRole('dialog')
+      .getByRole('button', { name: /^Supplier / })
+      .first()
+      .waitFor()
+  }
+
+  async backUp(): Promise<void> {
+    const { page } = this
+    await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
+    await page.getByRole('button', { name: 'Local backup & restore' }).click()
+    await page.getByRole('button', { name: 'Create backup file' }).click()
+    await page.getByText(/^Backup created/).waitFor()
+  }
+
   async awaitHistory(): Promise<void> {
     await this.page.waitForFunction(() => 'hasHistory' in window, null, { polling: 1_000, timeout: 0 })
   }
