@@ -78,6 +78,7 @@ test('a network printer is tested and added, prints through the server, and is e
   await section.getByLabel('IP / Host').fill('10.1.2.3')
   await press('Test', section)
   await expect(section.getByRole('status')).toContainText('not among the printers that the server may reach')
+  await expect(section.getByText('use Add manually')).toBeHidden()
   await section.getByLabel('IP / Host').fill(printer.host)
   await section.getByLabel('Port').fill(String(printer.port))
   await expect(section.getByRole('button', { name: 'Add', exact: true })).toBeDisabled()

@@ -9,6 +9,9 @@ export const USUAL_PRINTER_PORT = 9100
 export const NO_NETWORK_PRINTING =
   'This server prints on no network printer. Whoever runs it sets NETWORK_PRINTERS to their addresses.'
 
+export const NOT_AMONG_PRINTERS =
+  'This address is not among the printers that the server may reach. Whoever runs it adds it to NETWORK_PRINTERS.'
+
 export interface NetworkAddress {
   host: string
   port: number

@@ -1,6 +1,6 @@
 import { lookup } from 'node:dns/promises'
 import { connect } from 'node:net'
-import type { NetworkAddress } from '../../common/printers/networkPrinter'
+import { type NetworkAddress, NOT_AMONG_PRINTERS } from '../../common/printers/networkPrinter'
 import type { PrinterNetwork } from './networkSettings'
 
 /** For an answer to the call, and for each further part of the job. */
@@ -29,8 +29,7 @@ export async function sendToPrinter(
   // The address that was checked is the one that is called: a name could mean another one a moment later.
   const { address } = await lookup(host, 4).catch(() => ({ address: null }))
   if (!address) return NOT_REACHABLE
-  if (!addresses.check(address))
-    return 'This address is not among the printers that the server may reach. Whoever runs it adds it to NETWORK_PRINTERS.'
+  if (!addresses.check(address)) return NOT_AMONG_PRINTERS
 
   const key = `${address}:${port}`
   const latestStart = Date.now() + LONGEST_WAIT_MS

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import {
   hostFault,
   NO_NETWORK_PRINTING,
+  NOT_AMONG_PRINTERS,
   portFault,
   USUAL_PRINTER_PORT,
 } from '../../../../common/printers/networkPrinter'
@@ -17,6 +18,9 @@ import { addPrinter } from '../printerRegistry'
 import { type NetworkTest, testNetworkPrinter } from './networkTest'
 import { Section } from './Section'
 import { tellOutcome } from './tellOutcome'
+
+/** After these the server will print there no more than it did. */
+const REFUSALS = [NO_NETWORK_PRINTING, NOT_AMONG_PRINTERS]
 
 const EMPTY = { name: '', host: '', port: String(USUAL_PRINTER_PORT) }
 
@@ -96,7 +100,7 @@ export function NetworkSection() {
           {testing.isBusy ? 'Checking…' : testing.fault || describe(result)}
         </p>
       </div>
-      {result?.success === false && result.message !== NO_NETWORK_PRINTING && (
+      {result?.success === false && !REFUSALS.includes(result.message) && (
         <p className="text-sm text-muted">If it printed but test failed, use Add manually.</p>
       )}
       <div className="flex flex-wrap gap-2">
