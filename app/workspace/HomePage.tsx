@@ -35,7 +35,9 @@ export function HomePage({ viewer, businessId, openPage }: HomePageProps) {
       <h1 className="sr-only">{HOME.title}</h1>
       <Suspense>{viewer.isPlatformOwner && <NewRegistrationsFeed />}</Suspense>
       <Invitations />
-      {viewer.hasPermission('products', 'add') && <FirstProduct onAdd={() => openPage('addProduct')} />}
+      {businessId && viewer.hasPermission('products', 'add') && (
+        <FirstProduct onAdd={() => openPage('addProduct')} />
+      )}
       <Launcher
         tiles={tilesFor(viewer).map(tile =>
           tile.id === 'shopfront' ? { ...tile, badge: { count, says: 'to confirm' } } : tile,
