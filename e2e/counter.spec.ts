@@ -71,7 +71,7 @@ class Cashier {
     await this.choose(goods, 'checkbox')
     await this.choose(way)
     if (way === 'Exchange') return
-    await expect(this.page.getByRole('alertdialog')).toContainText('50.00')
+    await expect(this.page.getByRole('alertdialog')).toContainText('Rs. 50?')
     await this.choose('Refund')
     await expect(this.page.getByText('Refund processed.')).toBeVisible()
     await this.choose('OK')
@@ -179,7 +179,7 @@ test('a refund that begins in the reports goes on at the till, with what was cho
   await office.choose('Refund')
   await expect(office.dialog).toContainText('Refund requires approval')
   await office.choose('Go on at the till')
-  await expect(office.dialog).toContainText('Token / refund valueRs. 200.00', patience)
+  await expect(office.dialog).toContainText('Token / refund valueRs. 200', patience)
   await office.choose('Refund')
   await office.choose('Refund')
   await expect(page.getByText('Refund processed.')).toBeVisible()

@@ -53,7 +53,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   for (const key of ['Tab', 'Tab']) await keyboard.press(key)
   await enter(page, '21000')
   const summary = page.getByRole('region', { name: 'Supplier bill summary' })
-  await expect(summary).toContainText('Rs 21000.00')
+  await expect(summary).toContainText('Rs. 21,000')
   // Past the bill that is now chosen.
   for (const key of ['Tab', 'Tab']) await keyboard.press(key)
   await expect(page.getByRole('combobox', { name: 'BRAND' })).toBeFocused()
@@ -85,7 +85,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
     }
     await expect(summary).toContainText(`Added Items${n}Balance`)
   }
-  await expect(summary).toContainText('Rs 0.00')
+  await expect(summary).toContainText('Rs. 0')
 
   // The server has not heard of it yet.
   await button(page, 'Back to products').click()
@@ -131,7 +131,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   expect(await serverRecords(page, 'stock_movements')).toMatchObject(Array(20).fill({ bill_id: bill?.id }))
   await button(page, 'Add Product').first().click()
   await expect(page.getByText('Latest Item Code: 20')).toBeVisible()
-  await expect(summary).toContainText('Added Items20Balance AmountRs 0.00')
+  await expect(summary).toContainText('Added Items20Balance AmountRs. 0')
 
   await signIn(till, shop)
   await button(till.page, 'Open Products').click()
@@ -190,7 +190,7 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
   await typeInto(page.getByRole('combobox', { name: 'CATEGORY' }), 'Bath')
   await field(page, 'Sale Price').press('Enter')
   await expect(dialog(page, 'Already in inventory')).toContainText(
-    'opens stock entry with qty 5 at cost Rs. 200.00.',
+    'opens stock entry with qty 5 at cost Rs. 200.',
   )
   await keyboard.press('Enter')
   await expect(page.getByRole('dialog').getByRole('textbox', { name: /quantity/i })).toBeFocused()

@@ -78,7 +78,7 @@ test('a delivery is booked at the till by scan, quantity and Enter, and nothing 
   }
 
   await scanForStock(page, codeOf(1))
-  await expect(page.getByText('Rs 4500.00')).toBeVisible()
+  await expect(page.getByText('Rs. 4,500')).toBeVisible()
   await page.keyboard.type('abc\n', BY_HAND)
   await expect(page.getByText('Quantity must be a valid number greater than 0')).toBeVisible()
   await expect(quantity(page)).toHaveValue('abc')
@@ -209,7 +209,7 @@ test('two devices book stock while a third sells, one without a network: all end
   await looksRight(office.page, 'stock-history')
 
   await button(office.page, 'View Bill').first().click()
-  await expect(office.page.getByRole('dialog', { name: /^Bill #/ })).toContainText('TotalRs. 100.00')
+  await expect(office.page.getByRole('dialog', { name: /^Bill #/ })).toContainText('TotalRs. 100')
   await looksRight(office.page, 'sold-bill')
 })
 
@@ -281,5 +281,5 @@ test('free goods of a new supplier, a photo and a new category are taken without
   // The till has not been loaded yet.
   await scanForStock(page, codeOf(1))
   await button(page, 'View Bill').click()
-  await expect(page.getByRole('dialog', { name: /^Bill #/ })).toContainText('TotalRs. 150.00')
+  await expect(page.getByRole('dialog', { name: /^Bill #/ })).toContainText('TotalRs. 150')
 })

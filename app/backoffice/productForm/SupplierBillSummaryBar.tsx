@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { formatRupeesCompact } from '../../../common/money'
 import type { Identified } from '../../data/records/links'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
@@ -40,7 +41,7 @@ function Bar({ addedItems, balance, onOpen }: BarProps) {
         </div>
         <div className="flex flex-wrap items-baseline gap-x-2">
           <dt className="text-sm text-muted">Balance Amount</dt>
-          <dd className={classes('font-semibold', tone)}>Rs {balance.toFixed(2)}</dd>
+          <dd className={classes('font-semibold', tone)}>{formatRupeesCompact(balance)}</dd>
         </div>
       </dl>
       <Button variant="ghost" size="sm" onClick={onOpen}>

@@ -38,10 +38,10 @@ test.each<[ShownBill, object]>([
 
 test.each([
   [{ payment_method: 'card' }, 'Card'],
-  [{ payment_method: '{"cash":500,"card":0}' }, 'Cash: Rs. 500.00'],
+  [{ payment_method: '{"cash":500,"card":0}' }, 'Cash: Rs. 500'],
   [
     { payment_method: '{"card":600,"cash":400}', is_refund: true, total_amount: -500 },
-    'Card: Rs. 300.00, Cash: Rs. 200.00',
+    'Card: Rs. 300, Cash: Rs. 200',
   ],
   [{}, '—'],
 ])('%j was paid by %s', (bill, text) => expect(formatBillPaymentText(bill)).toBe(text))

@@ -1,4 +1,4 @@
-import { formatCurrency } from '../../../common/receipt/amounts'
+import { formatRupeesCompact } from '../../../common/money'
 import { formatRegisterTime } from '../../../common/register/registerReport'
 import { closeRegisterAtExpectedBalance } from '../../data/registers/closeRegister'
 import { Button } from '../../ui/controls/Button'
@@ -26,7 +26,7 @@ export function RegisterDateMismatchModal({ till, data }: { till: Till; data: La
     const { summary } = await closeRegisterAtExpectedBalance(data.register, NOTE)
     leave()
     await handleAfterRegisterClosed(till)
-    showTillToast(`Register closed at expected balance (${formatCurrency(summary.expectedBalance)}).`)
+    showTillToast(`Register closed at expected balance (${formatRupeesCompact(summary.expectedBalance)}).`)
   }
 
   function dismiss() {

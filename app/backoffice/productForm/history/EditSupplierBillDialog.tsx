@@ -1,3 +1,4 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { isLinked, keyOf } from '../../../data/records/links'
 import { listRecords } from '../../../data/records/listRecords'
 import { entityRefId } from '../../../data/records/shopRows'
@@ -15,7 +16,6 @@ import { useLive } from '../../../storage/live/useLive'
 import { Select } from '../../../ui/controls/Select'
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { useForm } from '../../../ui/form/useForm'
-import { formatFixed2 } from '../prices/formulas'
 import type { Correction } from './correction'
 
 async function readChoices() {
@@ -35,7 +35,7 @@ export function EditSupplierBillDialog(props: Correction) {
 function describeBill(bill: SupplierBill): string {
   const number = bill.bill_number || bill.bill_id
   const name = number ? formatSupplierBillNumberForDisplay(number) : `Bill #${supplierBillRowStableKey(bill)}`
-  return `${name} · Rs ${formatFixed2(bill.bill_amount)} · ${bill.bill_date ?? ''}`
+  return `${name} · ${formatRupeesCompact(bill.bill_amount)} · ${bill.bill_date ?? ''}`
 }
 
 const keyOrNone = (record: Supplier | SupplierBill | undefined) => (record ? keyOf(record) : '')

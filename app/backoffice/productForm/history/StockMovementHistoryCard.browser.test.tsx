@@ -68,6 +68,6 @@ test('goods are moved to a supplier and a bill that the server does not know yet
   await button('Save').click()
   await expect.element(button('Tea House')).toBeVisible()
   await button('Bill-01').click()
-  await expect.element(bill).toHaveTextContent('Bill-01 · Rs 900.00 · 2026-03-02')
+  await expect.element(bill).toHaveTextContent('Bill-01 · Rs. 900 · 2026-03-02')
   expect((await contents()).products[0]).toMatchObject({ supplier_id: null, supplier_local_id: local_id })
 })

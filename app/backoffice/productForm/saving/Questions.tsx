@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { formatRupeesCompact } from '../../../../common/money'
 import { isLikeACode, LIKE_A_CODE } from '../../../../common/products/scannedCode'
 import { readNumber } from '../../../../common/text/numbers'
 import { readTypedFigure } from '../../../../common/text/typedAmount'
@@ -114,7 +115,7 @@ function StickerCountPrompt({ quantity, answer, onClose }: Asked<'stickers'>) {
   )
 }
 
-const rupees = (amount: number | null) => (amount === null ? '—' : `Rs. ${amount.toFixed(2)}`)
+const rupees = (amount: number | null) => (amount === null ? '—' : formatRupeesCompact(amount))
 
 function DuplicateNotice({ products, onClose }: Asked<'duplicate'>) {
   const form = useProductFormStore()

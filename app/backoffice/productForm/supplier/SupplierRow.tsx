@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { formatRupeesCompact } from '../../../../common/money'
 import { plainText } from '../../../../common/text/cleanText'
-import { readNumber } from '../../../../common/text/numbers'
 import { matchesEntityRef } from '../../../data/records/shopRows'
 import {
   formatSupplierBillNumberForDisplay,
@@ -98,7 +98,7 @@ type Bill = Partial<SupplierBill>
 function labelOf(bill: Bill): string {
   const number = bill.bill_number || bill.bill_id
   const name = number ? formatSupplierBillNumberForDisplay(number) : bill.id ? `#${bill.id}` : 'Bill'
-  return `${name} · Rs ${(readNumber(bill.bill_amount) ?? 0).toFixed(2)} · ${bill.bill_date ?? ''}`
+  return `${name} · ${formatRupeesCompact(bill.bill_amount)} · ${bill.bill_date ?? ''}`
 }
 
 function BillField({ bills, bill }: { bills: Bill[]; bill?: Bill }) {

@@ -1,5 +1,5 @@
-import { formatQuantity, readCents, toRupees } from '../../../../common/money'
-import { formatCurrency } from '../../../../common/receipt/amounts'
+import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../../../common/money'
+
 import { isQuickItem, isRefundLine } from '../../../../common/sale/lineKinds'
 import type { StoredSaleLine } from '../../../../common/sale/records'
 import {
@@ -40,8 +40,8 @@ export function SaleBillLine({ line, returned, valueCents = lineValueCents(line)
   const details = [
     line.item_code && `Code: ${line.item_code}`,
     `${isPlain ? 'Qty' : 'Bill qty'}: ${formatQuantity(soldQuantityOf(line))}`,
-    `@ ${formatCurrency(unitPriceOf(line))}`,
-    readCents(line.discount_amount) > 0 && `Disc: −${formatCurrency(line.discount_amount)}`,
+    `@ ${formatRupeesCompact(unitPriceOf(line))}`,
+    readCents(line.discount_amount) > 0 && `Disc: −${formatRupeesCompact(line.discount_amount)}`,
     !isPlain && firstText(line.warranty) && `Warranty: ${line.warranty}`,
   ].filter(Boolean)
   return (
@@ -49,7 +49,7 @@ export function SaleBillLine({ line, returned, valueCents = lineValueCents(line)
       <span className="min-w-0 [overflow-wrap:anywhere]">
         {lineName(line)} {!isPlain && <Flag line={line} returned={returned} />}
       </span>
-      <span className="font-semibold tabular-nums">{formatCurrency(toRupees(valueCents))}</span>
+      <span className="font-semibold tabular-nums">{formatRupeesCompact(toRupees(valueCents))}</span>
       <span className="col-span-2 flex flex-wrap gap-x-3 text-sm text-muted tabular-nums">
         {details.map(detail => (
           <span key={String(detail)}>{detail}</span>

@@ -1,12 +1,12 @@
-import { formatCurrency } from '../../../../common/receipt/amounts'
+import { formatRupeesCompact } from '../../../../common/money'
 import { firstText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { Facts } from '../../../ui/lists/Facts'
 import { computeBillDisplayTotals, formatBillPaymentText, type ShownBill } from './billTotals'
 
-const less = (rupees: number) => `${rupees > 0 ? '−' : '+'}${formatCurrency(Math.abs(rupees))}`
+const less = (rupees: number) => `${rupees > 0 ? '−' : '+'}${formatRupeesCompact(Math.abs(rupees))}`
 const toned = (className: string, rupees: number) => (
-  <span className={className}>{formatCurrency(rupees)}</span>
+  <span className={className}>{formatRupeesCompact(rupees)}</span>
 )
 
 export function BillFacts({ bill }: { bill: ShownBill }) {
@@ -47,14 +47,14 @@ export function BillSummary({ bill, totalLabel = 'Total', isShort }: BillSummary
     <>
       <Facts
         facts={[
-          ['Subtotal', formatCurrency(totals.subtotal)],
+          ['Subtotal', formatRupeesCompact(totals.subtotal)],
           itemDiscounts > 0 && ['Items discount', less(itemDiscounts)],
           exchangeReturns > 0 && ['Exchange return', less(exchangeReturns)],
           billDiscount !== 0 && [isRefund ? 'Bill discount share' : 'Bill discount', less(billDiscount)],
-          tax > 0 && ['Tax', formatCurrency(tax)],
+          tax > 0 && ['Tax', formatRupeesCompact(tax)],
           [totalLabel, toned('text-lg font-semibold', totals.total)],
           ['Payment', formatBillPaymentText(bill)],
-          ['Paid', formatCurrency(totals.paid)],
+          ['Paid', formatRupeesCompact(totals.paid)],
           !isShort && onAccount > 0 && ['On account', toned('text-warn', onAccount)],
           !isShort && (change > 0 || (isRefund && totals.paid > 0)) && ['Change', toned('text-good', change)],
         ]}
@@ -71,9 +71,9 @@ function Account({ before, credit }: { before: number | null; credit: number }) 
       <h3 className="pb-2 text-sm font-semibold">Account</h3>
       <Facts
         facts={[
-          credit > 0 && ['Due before this bill', before === null ? '—' : formatCurrency(before)],
+          credit > 0 && ['Due before this bill', before === null ? '—' : formatRupeesCompact(before)],
           credit > 0 && ['Credit on this bill', toned('text-warn', credit)],
-          ['Total due after', formatCurrency((before ?? 0) + credit)],
+          ['Total due after', formatRupeesCompact((before ?? 0) + credit)],
         ]}
       />
     </section>

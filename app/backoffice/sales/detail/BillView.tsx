@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { readCents, toRupees } from '../../../../common/money'
-import { formatCurrency } from '../../../../common/receipt/amounts'
+import { formatRupeesCompact, readCents, toRupees } from '../../../../common/money'
+
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { Tabs } from '../../../ui/controls/Tabs'
 import { BillLines } from './BillLines'
@@ -61,12 +61,12 @@ function EditedBillDelta({ before, after }: { before: ShownBill; after: ShownBil
   return (
     <div className="rounded-control bg-warn-soft px-3 py-2.5 text-sm tabular-nums [&_span]:inline-block">
       <p>
-        Original total {formatCurrency(before.total_amount)}{' '}
-        <span>→ Now {formatCurrency(after.total_amount)}</span>{' '}
+        Original total {formatRupeesCompact(before.total_amount)}{' '}
+        <span>→ Now {formatRupeesCompact(after.total_amount)}</span>{' '}
         {cents !== 0 && (
           <span>
             ({cents > 0 && '+'}
-            {formatCurrency(toRupees(cents))})
+            {formatRupeesCompact(toRupees(cents))})
           </span>
         )}
       </p>

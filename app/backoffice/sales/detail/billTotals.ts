@@ -1,5 +1,5 @@
-import { readCents, sumOf, toCents, toRupees } from '../../../../common/money'
-import { formatCurrency } from '../../../../common/receipt/amounts'
+import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../../common/money'
+
 import {
   creditOf,
   methodName,
@@ -55,7 +55,9 @@ export function formatBillPaymentText(bill: StoredSale): string {
   )
   const parts = hasParts ? paymentRows(bill, 0) : []
   if (parts.length > 0) {
-    return parts.map(({ method, amount }) => `${methodName(method)}: ${formatCurrency(amount)}`).join(', ')
+    return parts
+      .map(({ method, amount }) => `${methodName(method)}: ${formatRupeesCompact(amount)}`)
+      .join(', ')
   }
   const method = firstText(bill.payment_method)
   if (!method) return '—'

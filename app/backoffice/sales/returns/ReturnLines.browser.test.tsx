@@ -28,5 +28,5 @@ test.each([1, 2])('half a kilo comes back of %i that were sold whole', async qua
   show(<Bill />)
   await page.getByRole('textbox', { name: 'Qty to refund' }).click()
   await userEvent.keyboard('0.5')
-  await expect.element(page.getByText('Rs. 120.00').first()).toBeVisible()
+  await expect.element(page.getByText('Rs. 120').first()).toBeVisible()
 })

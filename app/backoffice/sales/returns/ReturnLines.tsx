@@ -1,6 +1,6 @@
-import { formatQuantity, sumOf, toRupees } from '../../../../common/money'
+import { formatQuantity, formatRupeesCompact, sumOf, toRupees } from '../../../../common/money'
 import { moveStock } from '../../../../common/products/stock'
-import { formatCurrency } from '../../../../common/receipt/amounts'
+
 import { isQuickItem } from '../../../../common/sale/lineKinds'
 import {
   quantityLeft,
@@ -127,7 +127,7 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
         onChange={discount => onChange({ ...entry, discount, discountedQuantity: quantity })}
       />
       <p className="ml-auto py-2.5 tabular-nums">
-        <span className="text-sm text-muted">Value</span> {formatCurrency(toRupees(valueCents))}
+        <span className="text-sm text-muted">Value</span> {formatRupeesCompact(toRupees(valueCents))}
       </p>
     </div>
   )
@@ -149,14 +149,14 @@ export function SelectionTotals({ choices, refundCents, mayExchange }: Selection
   const discounts = sumOf(values, value => value.discountCents)
   const tokenCents = sumOf(values, value => value.valueCents)
   const isOneValue = mayExchange && (refundCents ?? tokenCents) === tokenCents
-  const strong = (cents: number) => <b className="font-semibold">{formatCurrency(toRupees(cents))}</b>
+  const strong = (cents: number) => <b className="font-semibold">{formatRupeesCompact(toRupees(cents))}</b>
   return (
     <div className="w-full pb-1.5">
       <Facts
         facts={[
           ['Selected lines', choices.length],
           ['Units', unitsOf(choices)],
-          discounts > 0 && ['Item discounts', `−${formatCurrency(toRupees(discounts))}`],
+          discounts > 0 && ['Item discounts', `−${formatRupeesCompact(toRupees(discounts))}`],
           mayExchange && [isOneValue ? 'Token / refund value' : 'Token value', strong(tokenCents)],
           !isOneValue && refundCents !== null && ['Refund value', strong(refundCents)],
         ]}

@@ -1,6 +1,6 @@
 import { isCreditMethod } from '../../../../common/customers/credit'
-import { toRupees } from '../../../../common/money'
-import { formatCurrency } from '../../../../common/receipt/amounts'
+import { formatRupeesCompact, toRupees } from '../../../../common/money'
+
 import { methodName } from '../../../../common/receipt/payments'
 import { newLocalId } from '../../../../common/records/ids'
 import { splitPaymentAmount } from '../../../../common/sale/classification'
@@ -39,7 +39,7 @@ function sharesOf({ bill, worth }: BillDetail, amount: number): string[] {
   const shares = Object.entries(splitPaymentAmount(payBackMethod(bill, worth), amount))
   if (shares.every(([method]) => method === 'cash')) return []
   return shares.map(([method, share]) => {
-    const amount = formatCurrency(share)
+    const amount = formatRupeesCompact(share)
     if (method === GIFT_VOUCHER)
       return `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${amount} (not paid out: put it back with "Adjust")`
     return `${methodName(method)}: ${amount}${isCreditMethod(method) ? ' (not paid out: it comes off what is owed)' : ''}`
@@ -75,7 +75,7 @@ export async function refundSelectedLines(
   if (!(await checkPosActionAllowed('refund'))) return false
   const amountCents = refundAmountCents(detail, choices)
   // On one line, also where the question needs two.
-  const amount = formatCurrency(toRupees(amountCents)).replace(' ', '\u00a0')
+  const amount = formatRupeesCompact(toRupees(amountCents)).replace(' ', '\u00a0')
   const shares = sharesOf(detail, toRupees(amountCents))
   const isAgreed = await confirmDialog({
     title: `Refund ${unitsOf(choices)} unit(s) across ${choices.length} line(s) for ${amount}?`,
