@@ -145,6 +145,15 @@ test('a recalled drawer is opened for its holder, not for the first in the list'
   await currentNumber().toBe('REG-2')
 })
 
+test('staff go on in the drawer that they opened on another device after closing the former one there', async () => {
+  await authService.signIn({ token: newToken(), user: { ...user, role: 'cashier', is_owner: false } })
+  await fill({ tables: [register(1, { status: 'closed' }), register(2, { opened_device_id: 'another' })] })
+  setSelectedCashierFromSession({ ...shop, register_number: 'REG-1', cashier_id: 7 })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await expect.element(page.getByRole('button', { name: 'Close register' }), waiting).toBeVisible()
+  await currentNumber().toBe('REG-2')
+})
+
 test('where nobody has a PIN the owner chooses a drawer, and hears when it holds too much', async () => {
   const sale = { sale_number: 'A1', total_amount: 60_000, payment_method: 'cash', cash_register_id: 'REG-2' }
   const created_at = new Date().toISOString()

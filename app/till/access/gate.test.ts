@@ -98,6 +98,11 @@ test.each<[string, GateFacts, object]>([
     { ...ready(own), message: expect.any(String) },
   ],
   [
+    'staff whose register was closed on one device and the next one opened there',
+    { ...owner, isOwnerOrAdmin: false, ownRegister: own, openRegisters: [own] },
+    ready(own),
+  ],
+  [
     'after a close the next one is asked for',
     { ...owner, intent: 'afterClose', currentSession: saved },
     { step: 'openRegister' },

@@ -17,7 +17,7 @@ export interface GateFacts {
   needsCashierLogin: boolean
   hasCashiers: boolean
   cashier: { employee_id: number } | null
-  /** The open register of the signed-in cashier, and why it cannot be used on this device. */
+  /** The open register of the signed-in cashier or member of staff, and why it cannot be used on this device. */
   ownRegister: RegisterSession | null
   ownRegisterFault: string | null
   /** The open register that was chosen on this device. */
@@ -58,8 +58,8 @@ export function decidePosGateStep(facts: GateFacts): GateDecision {
   const register = reusableRegister(facts)
   if (register) return { step: 'ready', register }
   // Staff have one drawer each: a float counted for another one would be refused.
-  if (!isOwnerOrAdmin && facts.intent === 'change' && facts.currentSession)
-    return { step: 'ready', register: facts.currentSession, message: ONE_DRAWER }
+  const only = isOwnerOrAdmin ? null : (facts.currentSession ?? ownRegister)
+  if (facts.intent === 'change' && only) return { step: 'ready', register: only, message: ONE_DRAWER }
   return { step: isOwnerOrAdmin && facts.openRegisters.length > 0 ? 'pickDrawer' : 'openRegister' }
 }
 
@@ -73,5 +73,7 @@ function reusableRegister(facts: GateFacts): RegisterSession | null {
   // An owner among cashiers with PINs takes the drawer of one of them by choice only.
   const isHeldByOther = ({ employee_id }: RegisterSession) =>
     Boolean(employee_id) && (cashier ? Number(employee_id) !== cashier.employee_id : hasCashiers)
-  return [selectedRegister, currentSession].find(register => register && !isHeldByOther(register)) ?? null
+  // The one that this device remembers may have been closed on another, where the next one was opened.
+  const found = [selectedRegister, currentSession, isOwnerOrAdmin ? null : ownRegister]
+  return found.find(register => register && !isHeldByOther(register)) ?? null
 }

@@ -4,7 +4,7 @@ import {
   getCurrentSession,
   isOwnerOrAdmin as readOwnerOrAdmin,
 } from '../../data/registers/currentSession'
-import { findRegisterOfCashier } from '../../data/registers/openRegisters'
+import { findRegisterOfCashier, findRegisterOfUser } from '../../data/registers/openRegisters'
 import type { RegisterSession } from '../../data/registers/session'
 import { getSelectedCashierId, getSelectedCashRegisterNumber } from '../../data/selectedCashier'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
@@ -36,7 +36,10 @@ export async function collectPosGateFacts(till: Till, intent: GateIntent): Promi
   const needsCashierLogin = !isUnderOwnName && (await requiresPosCashierLogin(cashiers))
   const cashier = readPosCashierSession()
   const openRegisters = registersFor(registers, cashier)
-  const ownRegister = findOpenRegisterForPosCashierSession(openRegisters, cashier)
+  const ownRegister =
+    isOwnerOrAdmin || cashier
+      ? findOpenRegisterForPosCashierSession(openRegisters, cashier)
+      : findRegisterOfUser(openRegisters, till.scope.id, null)
   const use = ownRegister && canUseRegisterOnThisDevice(ownRegister, { isOwnerOrAdmin })
   return {
     intent,
