@@ -68,7 +68,7 @@ export function SaveBar() {
       )}
       <Button data-entry="save" className="max-w-full" {...button(() => saveProduct(form))}>
         <Icon of={check} />
-        <span className="whitespace-normal">
+        <span className="py-1.5 whitespace-normal">
           {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
         </span>
       </Button>

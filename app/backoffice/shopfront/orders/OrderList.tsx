@@ -49,7 +49,7 @@ export function OrderList({ orders, filter, onFilter, onOpen }: OrderListProps) 
   return (
     <>
       <ChipGroup label="Order status" options={FILTERS} value={filter} onChange={onFilter} />
-      <div className="ui-card">
+      <div className="overflow-clip rounded-card bg-surface">
         <List
           {...orders.forms}
           items={orders.data ?? []}

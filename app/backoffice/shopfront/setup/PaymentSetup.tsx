@@ -66,7 +66,7 @@ export function PaymentSetup(props: SetupProps) {
               <TextArea
                 label="Instructions"
                 className="col-span-3"
-                rows={2}
+                rows={3}
                 maxLength={2000}
                 placeholder="Payment instructions shown to customer (e.g. bank account number, reference)"
                 value={instructions}

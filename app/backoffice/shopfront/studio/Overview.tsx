@@ -127,7 +127,9 @@ function Welcome() {
               Store is closed. Open it
             </button>
           )}
-          <span aria-hidden>·</span>
+          <span aria-hidden className="hidden sm:inline">
+            ·
+          </span>
           {publishedAt
             ? `Design published ${formatApiDateTime(publishedAt)}`
             : 'Start with a template, then publish your design'}
