@@ -89,7 +89,7 @@ export function WipeBlock({ target, zeros, isHeld, onDeleted, children }: Props)
         <>
           <Message isFault>
             {isBlocked &&
-              'This is the only branch of the business. Wipe the whole business below instead (branch-only wipe is blocked).'}
+              'This is the only branch of the business. Press “Clear branch” to wipe the whole business instead (branch-only wipe is blocked).'}
           </Message>
           <p>
             <strong className="tabular-nums">{formatWholeNumber(preview.total)}</strong> {words.total}

@@ -126,7 +126,7 @@ export function ChequeLayoutEditor() {
             />
           ))}
         </div>
-        <Hint>Toggle "Cross" in the form above to draw these lines.</Hint>
+        <Hint>Toggle "Cross" in the form below to draw these lines.</Hint>
       </Section>
       <div className="sticky bottom-[var(--footer,0px)] -mb-3 flex justify-end gap-2 border-line border-t bg-surface py-3">
         <ResetButton />
