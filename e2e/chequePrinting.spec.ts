@@ -121,6 +121,7 @@ test('the cheques of the ledger are printed once, also before the server knows t
   await phone.page.reload()
   await button(phone.page, /^Open Cheque Printing/).click()
   await button(phone.page, 'Change Bank').click()
+  await looksRight(phone.page, 'cheque-banks')
   await button(phone.page, 'Bank of Ceylon (BOC)').click()
   await expect(phone.page.getByText(/^Custom layout active/)).toBeVisible()
 })

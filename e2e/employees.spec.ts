@@ -45,6 +45,7 @@ test('a cashier who is hired without a network gets a card, and signs in at anot
   await expect(field(page, 'Regular hours')).toBeFocused()
   await page.keyboard.type('8')
   await expect(field(page, 'OT rate')).toHaveAttribute('placeholder', '216.34')
+  await looksRight(page, 'employee-pay')
   await next()
   await page.getByRole('checkbox', { name: 'POS cashier' }).check()
   await next()

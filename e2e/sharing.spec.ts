@@ -1,3 +1,4 @@
+import { looksRight } from './support/look'
 import { openPage, shareBranch } from './support/sharing'
 import { goToBranch, openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -10,6 +11,7 @@ test('a branch is shared with somebody else, who works there until it is taken b
 
   await office.page.getByRole('button', { name: 'Share', exact: true }).click()
   await office.page.getByRole('checkbox', { name: cashier.username }).uncheck()
+  await looksRight(office.page, 'branch-sharing')
   await office.page.getByRole('button', { name: 'Save sharing' }).click()
   await expect(office.page.getByText('Branch sharing updated')).toBeVisible()
   await till.page.reload()
@@ -61,6 +63,7 @@ test('the owner opens a branch, is told which link customers could not follow, a
   await page.getByLabel('Website').fill('javascript:alert(1)')
   await page.getByRole('button', { name: 'Create' }).click()
   await expect(page.getByRole('alert')).toHaveText('The Website link must begin with https:// or http://.')
+  await looksRight(page, 'branch-form')
   await page.getByLabel('Website').fill('galle.example.lk')
   await page.getByRole('button', { name: 'Create' }).click()
 
