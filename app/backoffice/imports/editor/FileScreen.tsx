@@ -18,6 +18,7 @@ import { prepareReading } from '../workbook/workbookJobs'
 import { addWorkbookFiles, canConnectOriginal, connectOriginalWorkbook, type ShowAdded } from './addFiles'
 import { ColumnMappingPanel } from './ColumnMappingPanel'
 import { deleteUploadedFile, refreshSharedFiles } from './files'
+import { FOR_LOAD_LISTS } from './forLoadLists'
 import { downloadUpdatedWorkbook, saveProgressToOriginal } from './progress'
 import { setColumnMapping, setExchangeRate, setOriginalRate } from './rowActions'
 import { sortOut } from './rowsOf'
@@ -133,8 +134,12 @@ export function FileScreen({ workspace, onBack, shelf }: FileScreenProps) {
       <Message isFault>{error || shelf?.fault}</Message>
       <Message>{notice}</Message>
       {!open && (busy || shelf?.isReading) && <LoadingArea />}
-      {!open && !busy && !error && !shelf?.fault && !shelf?.isReading && !shelf?.lists.length && (
-        <Notice icon={table} title="No uploaded import sheets were found. Add an Excel file to begin." />
+      {!open && !busy && !shelf?.fault && !shelf?.isReading && !shelf?.lists.length && (
+        <Notice
+          icon={table}
+          title="No uploaded import sheets were found. Add an Excel file to begin."
+          text={FOR_LOAD_LISTS}
+        />
       )}
       {listing && (
         <OpenWorkbook

@@ -14,6 +14,7 @@ import { Notice } from '../../../ui/lists/ListNotice'
 import { asNumber } from '../card/figures'
 import { type CardFacts, LoadListCard } from '../card/LoadListCard'
 import { ViewSwitch } from '../card/ViewSwitch'
+import { FOR_LOAD_LISTS } from '../editor/forLoadLists'
 import type { Importer, PageRequest } from '../editor/request'
 import { productCodesOf } from '../editor/rowsOf'
 import { withClient } from '../sharing/withClient'
@@ -32,9 +33,6 @@ export interface PaneProps {
   isReader: boolean
   onOpen: (request: PageRequest) => void
 }
-
-const FOR_LOAD_LISTS =
-  'Load lists are the Excel files that suppliers send with their goods. An ordinary list of products goes in through the console: the platform owner opens the branch under “Businesses & branches”.'
 
 /** The rows of all chosen files, as cards. */
 export function CatalogList({ user, catalog, list, files, isReader, onOpen }: PaneProps) {
