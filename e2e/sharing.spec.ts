@@ -63,6 +63,7 @@ test('the owner opens a branch, is told which link customers could not follow, a
   await page.getByLabel('Website').fill('javascript:alert(1)')
   await page.getByRole('button', { name: 'Create' }).click()
   await expect(page.getByRole('alert')).toHaveText('The Website link must begin with https:// or http://.')
+  await expect(page.getByRole('alert')).toBeInViewport()
   await looksRight(page, 'branch-form')
   await page.getByLabel('Website').fill('galle.example.lk')
   await page.getByRole('button', { name: 'Create' }).click()

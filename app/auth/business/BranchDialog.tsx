@@ -68,7 +68,9 @@ export function BranchDialog({ business, branch, onClose, onSaved }: BranchDialo
       {/* The server names what is missing in a sentence, the same for every field. */}
       <form id={formId} className="grid gap-4" noValidate onSubmit={submit}>
         <p className="text-muted [overflow-wrap:anywhere]">Business: {business.name}</p>
-        <Message isFault>{task.fault}</Message>
+        <Message isFault comesIntoSight>
+          {task.fault}
+        </Message>
         <BranchInputs fields={fields} onChange={setFields} isBusy={task.isBusy} autoFocus />
         <fieldset className="mt-2 grid gap-4 sm:grid-cols-2">
           <legend className="contents">

@@ -56,7 +56,9 @@ export function BusinessDialog({ business, onClose, onSaved }: BusinessDialogPro
       footer={<SaveButtons {...{ formId, onClose }} isNew={!business} isBusy={task.isBusy} />}
     >
       <form id={formId} className="grid gap-4" onSubmit={submit}>
-        <Message isFault>{task.fault}</Message>
+        <Message isFault comesIntoSight>
+          {task.fault}
+        </Message>
         <BusinessInputs fields={fields} onChange={setFields} isBusy={task.isBusy} />
       </form>
     </Dialog>

@@ -91,7 +91,7 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
           <li aria-hidden="true" className="h-px w-10 bg-line" />
           <Step number={2} name="Branch" isActive={step === 2} />
         </ol>
-        <Message isFault onClose={() => task.setFault('')}>
+        <Message isFault comesIntoSight onClose={() => task.setFault('')}>
           {task.fault}
         </Message>
         {step === 1 ? (
