@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -144,7 +145,9 @@ test('a guest fits a layout and prints without an account or a network', async (
   await button(page, 'Custom Bank').click()
   const payee = '<img src=x> & <b>Sons</b>'
   await field(page, 'Payee Name').fill(payee)
-  await field(page, 'Amount').fill('1234.5')
+  await typeInto(field(page, 'Amount'), '1234.5')
+  await page.goBack()
+  await page.getByRole('alertdialog', { name: 'Leave without saving?' }).getByText('Stay').click()
   // Held down, Enter adds one cheque.
   await button(page, '+ Add cheque').focus()
   await page.keyboard.down('Enter')

@@ -13,6 +13,7 @@ import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { FoldedSection } from '../../../ui/form/FormSection'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
+import { useUnsavedWork } from '../../../ui/layers/unsavedWork'
 import { SAMPLE_MOBILE } from '../billMessaging'
 import { createQueuer } from '../smsGatewayService'
 import { Buttons, Help, showTime } from './Section'
@@ -93,6 +94,7 @@ function BulkSms({ device, timezone, act, isBusy }: SendProps) {
   /** Of the first attempt: with another name a repeated one would be a second campaign. */
   const name = useRef('')
   const message = values.message.trim()
+  useUnsavedWork(values.numbers + values.message)
 
   function edit(changes: Partial<typeof NO_BULK>) {
     setValues(before => ({ ...before, ...changes }))

@@ -9,6 +9,7 @@ import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { DateField } from '../../../ui/form/DateField'
 import { NumberField } from '../../../ui/form/NumberField'
 import { TextField } from '../../../ui/form/TextField'
+import { useUnsavedWork } from '../../../ui/layers/unsavedWork'
 import { AMOUNT_TOO_LARGE, addChequeToBatch, changeForm, finishRow, isTooLarge } from '../batch/changeBatch'
 import { useDesk } from '../desk'
 import { DATE_PRESETS, datePreset } from '../kept'
@@ -26,6 +27,9 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
   const [stored, today] = [datePreset.use(), useBusinessDay()]
   const preset = stored === 'today' && form.date !== today ? 'custom' : stored
   const isEditing = editedRow !== null
+  const known = [...desk.kept.batch.use(), ...desk.kept.history.use()]
+  const isStored = known.some(({ payee, amount }) => payee === form.payee && amount === form.amount)
+  useUnsavedWork(form.amount !== '' && !isStored && form)
 
   function add({ detail }: MouseEvent) {
     // The second half of a double click would add the same cheque again, unless its day has moved on.
