@@ -3,6 +3,7 @@ import { usePermissions } from '../auth/permissions'
 import { Icon } from '../ui/controls/Icon'
 import { Tabs } from '../ui/controls/Tabs'
 import { Dialog } from '../ui/layers/Dialog'
+import { leaveDialog } from '../ui/layers/unsavedWork'
 import { ApplicationActions } from './ApplicationActions'
 import { DEFAULT_SETTINGS_TAB, SETTINGS_TABS } from './tabs'
 
@@ -35,7 +36,13 @@ export function SettingsModal({
     ({ id, keepsEdits }) => id === activeTab || (keepsEdits && visited.includes(id)),
   )
   return (
-    <Dialog title="Settings" size="full" focusesClose onClose={onClose} footer={<ApplicationActions />}>
+    <Dialog
+      title="Settings"
+      size="full"
+      focusesClose
+      onClose={() => leaveDialog(onClose)}
+      footer={<ApplicationActions />}
+    >
       <Tabs
         label="Settings"
         tabs={BAR.filter(({ id }) => isListed(id))}

@@ -7,7 +7,7 @@ import { TextField } from '../form/TextField'
 import { useForm } from '../form/useForm'
 import { show } from '../testing'
 import { Dialog } from './Dialog'
-import { hasUnsavedWork, leavePage, leaveWork } from './unsavedWork'
+import { hasUnsavedWork, leaveDialog, leavePage, leaveWork } from './unsavedWork'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = page.getByRole('textbox', { name: 'Address' })
@@ -67,6 +67,39 @@ test('a page with typed work asks once, on every way out, and is left after "Lea
   history.back()
   await question.getByRole('button', { name: 'Leave' }).click()
   await expect.poll(() => routed).toEqual(['customers'])
+})
+
+test('a dialog of settings asks only for what is typed in it, whichever way it is closed', async () => {
+  function Settings() {
+    const [isOpen, setOpen] = useState(false)
+    return (
+      <>
+        <Button onClick={() => setOpen(true)}>Settings</Button>
+        <Dialog open={isOpen} title="Settings" onClose={() => leaveDialog(() => setOpen(false))}>
+          <AddressPage />
+        </Dialog>
+      </>
+    )
+  }
+  show(<Settings />)
+  const dialog = page.getByRole('dialog', { name: 'Settings' })
+  await button('Settings').click()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+
+  await button('Settings').click()
+  await field.click()
+  await userEvent.keyboard('Kandy{Escape}')
+  await question.getByRole('button', { name: 'Stay' }).click()
+  await expect.element(field).toHaveValue('Kandy')
+  for (const close of [() => button('Close').click(), () => history.back()]) {
+    await close()
+    await question.getByRole('button', { name: 'Leave' }).click()
+    await expect.element(dialog).not.toBeInTheDocument()
+    await button('Settings').click()
+    await field.click()
+    await userEvent.keyboard('Galle')
+  }
 })
 
 test('nobody is asked when nothing is lost: a dialog over the page, a form just saved', async () => {

@@ -115,6 +115,14 @@ export function leavePage(leave: () => unknown): void {
   })
 }
 
+/** The same for a dialog whose cross may mean "done": one in which most of what is entered is stored at once. */
+export function leaveDialog(close: () => void): void {
+  const inside = newestLayer()
+  const works = [...held].filter(work => work.inside === inside)
+  if (works.length > 0) void ask(works, close)
+  else close()
+}
+
 /** The same for what ends all work in this window: another branch, signing out, a reload. */
 export async function leaveWork(leave: () => unknown): Promise<void> {
   if (held.size > 0) await ask([...held], leave)
