@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { PNG } from 'pngjs'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { attachPaper, choosePrinter, paperOf, plugInPrinter } from './support/printer'
 import { openShop, signIn } from './support/shop'
@@ -37,6 +38,10 @@ test('in the middle of a bill the shopkeeper adds a key, moves others and gives 
   const button = (name: string, within: Page | Locator = page) =>
     within.getByRole('button', { name, exact: true })
   const tab = (name: string) => dialog.getByRole('tab', { name }).click()
+  async function tryToLeave() {
+    await page.keyboard.press('Escape')
+    await page.getByRole('alertdialog', { name: 'Leave without saving?' }).getByText('Stay').click()
+  }
   const soap = page.getByRole('table', { name: 'Bill' }).getByRole('row', { name: 'Soap' })
   await plugInPrinter(page)
   await openShop(till)
@@ -67,6 +72,7 @@ test('in the middle of a bill the shopkeeper adds a key, moves others and gives 
   await dragByFinger(page, button('1', dialog), button('5', dialog))
   await expect(dialog.getByRole('group', { name: 'Row 1' })).toHaveText('523+')
   await looksRight(page, 'settings-keyboard')
+  await tryToLeave()
   await button('Save Layout').click()
   await button('Close', dialog).click()
   await expect(page.locator('.till-pad__row').first()).toHaveText('523+')
@@ -75,7 +81,10 @@ test('in the middle of a bill the shopkeeper adds a key, moves others and gives 
 
   await button('Settings').click()
   await tab('Receipt Settings')
-  await dialog.getByLabel('Business Name', { exact: true }).fill('Perera & Daughters')
+  await typeInto(dialog.getByLabel('Business Name', { exact: true }), 'Perera & Daughters')
+  await tab('Keyboard')
+  await tryToLeave()
+  await tab('Receipt Settings')
   const choosing = page.waitForEvent('filechooser')
   await button('Upload Logo').click()
   await (await choosing).setFiles(logoFile())

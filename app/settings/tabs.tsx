@@ -55,6 +55,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     id: 'receipt-settings',
     icon: receipt,
     label: 'Receipt Settings',
+    keepsEdits: true,
     Panel: lazily(() => import('./receipt/ReceiptSettingsPanel'), 'ReceiptSettingsPanel'),
   },
   {
@@ -68,6 +69,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     id: 'keyboard-settings',
     icon: keypad,
     label: 'Keyboard',
+    keepsEdits: true,
     Panel: lazily(() => import('./keypad/KeyboardSettingsContent'), 'KeyboardSettingsContent'),
   },
   {

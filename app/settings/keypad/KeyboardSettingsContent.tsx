@@ -7,6 +7,7 @@ import { readSavedColumns, readSavedLayout, saveLayout } from '../../till/keypad
 import { PAYMENT_KEY_HEIGHT, paymentKeyHeight } from '../../till/payment/keyHeight'
 import { Button } from '../../ui/controls/Button'
 import { Slider } from '../../ui/controls/Slider'
+import { useUnsavedWork } from '../../ui/layers/unsavedWork'
 import {
   type Arrangement,
   getDefaultKeyboardLayout,
@@ -19,13 +20,16 @@ import { KeyGrid } from './KeyGrid'
 /** Which keys the till's keypad has on this device, and where. */
 export function KeyboardSettingsContent() {
   const { data: buttons = [], forms } = useLive(['pos_v3_custom_buttons'], getAllLocalCustomButtons)
-  const [edited, setEdited] = useState<Arrangement>()
+  const [edited, setEdited] = useState<Arrangement | null>(null)
   const height = paymentKeyHeight.use()
+  useUnsavedWork(edited)
   // Not before the person's own keys are known: the default layout holds them.
-  if (!edited && forms.status !== 'loading')
-    setEdited({ rows: readSavedLayout() ?? getDefaultKeyboardLayout(buttons), columns: readSavedColumns() })
-  if (!edited) return <p className="text-muted">Loading…</p>
-  const { columns } = edited
+  if (forms.status === 'loading') return <p className="text-muted">Loading…</p>
+  const layout = edited ?? {
+    rows: readSavedLayout() ?? getDefaultKeyboardLayout(buttons),
+    columns: readSavedColumns(),
+  }
+  const { columns } = layout
 
   function reset() {
     const rows = getDefaultKeyboardLayout(buttons)
@@ -33,10 +37,10 @@ export function KeyboardSettingsContent() {
     paymentKeyHeight.write(PAYMENT_KEY_HEIGHT.usual)
   }
 
-  function save({ rows }: Arrangement) {
+  function save() {
     try {
-      saveLayout(keysOnly(rows), columns)
-      setEdited({ rows: keysOnly(rows), columns })
+      saveLayout(keysOnly(layout.rows), columns)
+      setEdited(null)
       showToast('Keyboard layout saved successfully!', { type: 'success' })
     } catch (error) {
       logCaughtError('Error saving keyboard layout', error, { level: 'error' })
@@ -48,7 +52,7 @@ export function KeyboardSettingsContent() {
     <section className="grid grid-cols-1 gap-3.5">
       <header className="flex items-center justify-between gap-3">
         <h3 className="font-semibold">Keyboard Layout Settings</h3>
-        <Button onClick={() => save(edited)}>Save Layout</Button>
+        <Button onClick={save}>Save Layout</Button>
       </header>
       <div className="flex flex-wrap items-end gap-x-6 gap-y-3">
         <fieldset className="flex items-center gap-2">
@@ -57,7 +61,7 @@ export function KeyboardSettingsContent() {
             variant="quiet"
             title="Fewer columns"
             disabled={columns === 1}
-            onClick={() => setEdited(withFewerColumns(edited))}
+            onClick={() => setEdited(withFewerColumns(layout))}
           >
             −
           </Button>
@@ -65,7 +69,7 @@ export function KeyboardSettingsContent() {
           <Button
             variant="quiet"
             title="More columns"
-            onClick={() => setEdited({ ...edited, columns: columns + 1 })}
+            onClick={() => setEdited({ ...layout, columns: columns + 1 })}
           >
             +
           </Button>
@@ -82,7 +86,7 @@ export function KeyboardSettingsContent() {
           />
         </div>
         <div className="flex gap-2">
-          <Button variant="quiet" onClick={() => setEdited({ columns, rows: [...shownRows(edited), []] })}>
+          <Button variant="quiet" onClick={() => setEdited({ columns, rows: [...shownRows(layout), []] })}>
             + Add Row
           </Button>
           <Button variant="quiet" onClick={reset}>
@@ -90,7 +94,7 @@ export function KeyboardSettingsContent() {
           </Button>
         </div>
       </div>
-      <KeyGrid arrangement={edited} buttons={buttons} onChange={setEdited} />
+      <KeyGrid arrangement={layout} buttons={buttons} onChange={setEdited} />
     </section>
   )
 }
