@@ -114,7 +114,7 @@ export function BranchShareDialog({ branch, onClose }: { branch: Branch; onClose
         <strong className="text-ink">Admin</strong> if they should manage this shop and enable push
         notifications.
       </p>
-      <Message isFault onClose={() => task.setFault('')}>
+      <Message isFault comesIntoSight onClose={() => task.setFault('')}>
         {task.fault}
       </Message>
 

@@ -91,7 +91,9 @@ export function SupplierBillDetails({ bill, onOpenProduct, onClose }: SupplierBi
         footer={footer}
         onClose={onClose}
       >
-        <Message isFault>{deletion.fault || error}</Message>
+        <Message isFault comesIntoSight>
+          {deletion.fault || error}
+        </Message>
         {ledger ? (
           <>
             <BillFacts {...ledger} />
