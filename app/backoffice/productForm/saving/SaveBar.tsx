@@ -29,22 +29,14 @@ export function SaveBar() {
   const { isEdit, saving, quantity } = state
   const { matches, namesakes } = useMatches()
   const missing = missingIn(state)
-  if (missing.length > 0)
-    return (
-      <div className="pae-fixed-actions">
-        <p className="px-2 text-muted text-sm">
-          To save, enter {IN_WORDS.format(missing.map(one => one.name))}.
-        </p>
-      </div>
-    )
-  if (Number(state.costPrice) < 0) return null
+  if (missing.length === 0 && Number(state.costPrice) < 0) return null
 
   const button = (press: () => unknown) => ({
     size: 'lg' as const,
     disabled: saving,
     onClick: () => Date.now() >= form.getState().saveBlockUntil && press(),
   })
-  if (matches.length > 0)
+  if (missing.length === 0 && matches.length > 0)
     return (
       // Enter in the last field still saves, and the save then asks which of the two is meant.
       <div data-entry="save" className="pae-fixed-actions pae-fixed-actions--dup">
@@ -58,7 +50,8 @@ export function SaveBar() {
   const destination = state.host.importDraft?.destinationLabel
   return (
     <div className="pae-fixed-actions">
-      {namesakes.length > 0 && (
+      {/* Before the last figure, whose Enter saves. The name of the product just saved still stands there. */}
+      {namesakes.length > 0 && quantity.trim() && (
         <>
           <Known sign="You have this already" products={namesakes} />
           <Button variant="quiet" {...button(() => startAddStock(form, namesakes))}>
@@ -66,12 +59,18 @@ export function SaveBar() {
           </Button>
         </>
       )}
-      <Button data-entry="save" className="max-w-full" {...button(() => saveProduct(form))}>
-        <Icon of={check} />
-        <span className="py-1.5 whitespace-normal">
-          {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
-        </span>
-      </Button>
+      {missing.length > 0 ? (
+        <p className="px-2 text-muted text-sm">
+          To save, enter {IN_WORDS.format(missing.map(one => one.name))}.
+        </p>
+      ) : (
+        <Button data-entry="save" className="max-w-full" {...button(() => saveProduct(form))}>
+          <Icon of={check} />
+          <span className="py-1.5 whitespace-normal">
+            {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
+          </span>
+        </Button>
+      )}
     </div>
   )
 }

@@ -12,14 +12,16 @@ export function findMatchingInventoryByBarcodeAndPrice(
   return key ? products.filter(one => plainText(one.barcode) === key && hasPrice(one, sellingPrice)) : []
 }
 
-/** Goods without a barcode are known by their name alone, which different ones may share. */
+/** Goods without a barcode are known by their name, which different ones may share. Without a price yet, any will do. */
 export function findNamesakes(
   namesakes: readonly Product[],
   variantName: string,
   sellingPrice: number,
 ): Product[] {
   const variant = plainText(variantName)
-  return namesakes.filter(one => plainText(one.variant_name) === variant && hasPrice(one, sellingPrice))
+  return namesakes.filter(
+    one => plainText(one.variant_name) === variant && (sellingPrice <= 0 || hasPrice(one, sellingPrice)),
+  )
 }
 
 const hasPrice = (product: Product, price: number) =>
