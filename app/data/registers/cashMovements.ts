@@ -1,11 +1,13 @@
-import { formatRupees, readCents, toRupees } from '../../../common/money'
+import { isCreditMethod } from '../../../common/customers/credit'
+import { formatRupees, readCents, sumOf, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { mergeCashEntries, movedCents, readCashEntries } from '../../../common/register/registerCash'
 import { cashAvailableToTakeOut } from '../../../common/register/registerSummary'
 import { recordReferencesRegister } from '../../../common/register/registers'
 import { splitPaymentAmount } from '../../../common/sale/classification'
-import type { StoredSale } from '../../../common/sale/records'
+import type { SalePayment, StoredSale } from '../../../common/sale/records'
+import { readStoredList } from '../../../common/text/storedJson'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
@@ -117,7 +119,7 @@ export async function moveCashOfEdit(
   paidAt: Pick<RegisterSession, 'register_number'>,
   { branch_id, user_id }: UserContext,
 ): Promise<void> {
-  const cents = cashOf(after) - cashOf(before)
+  const cents = cashOf(after) - cashOf(before) - correctedCash(before, after)
   if (cents === 0 || !paidAt.register_number) return
   const key = ['cash_registers', Number(branch_id)]
   const registers = await tx.getAllByIndex<StoredRegister>('tables', 'table_branch', key)
@@ -134,6 +136,19 @@ export async function moveCashOfEdit(
     const movement = newMovement({ amount: toRupees(Math.abs(change)), reason }, user_id)
     await addMovement(tx, register, change > 0 ? 'cash_ins' : 'cash_outs', movement)
   }
+}
+
+/**
+ * How the sale was paid may have been booked wrongly. Putting that right moves no money: it has been in the drawer that
+ * sold the bill ever since, or never was.
+ */
+function correctedCash(before: StoredSale, { payments }: StoredSale): number {
+  const all = readStoredList<SalePayment>(payments)
+  const earlier = all.filter(({ is_earlier }) => is_earlier)
+  // What turns out to be a debt has no earlier payment any more.
+  if (earlier.length === 0 && !all.some(({ method }) => isCreditMethod(method))) return 0
+  const cash = sumOf(earlier, ({ method, amount }) => (method === 'cash' ? readCents(amount) : 0))
+  return cash - readCents(splitPaymentAmount(before.payment_method, before.total_amount).cash)
 }
 
 /** Below 0 where the goods handed in were worth more than the new ones. */

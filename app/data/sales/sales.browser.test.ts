@@ -152,6 +152,24 @@ test.each([
   expect(Object.fromEntries(inHand)).toEqual({ 1000: 1300, 500: inOther })
 })
 
+test.each([
+  ['card', 'cash', [{ method: 'cash', amount: 300, is_earlier: true }], 1300],
+  ['cash', 'card', [{ method: 'card', amount: 300, is_earlier: true }], 1000],
+  ['cash', 'credit_sale', [{ method: 'credit_sale', amount: 300 }], 1000],
+])(
+  'a payment booked as %s that was %s is put right at another drawer without moving cash there',
+  async (booked, paid, payments, inOwn) => {
+    const own = await openRegister({ openingCash: 1000 })
+    const other = await openRegister({ openingCash: 500, cashierId: 99 })
+    await createSale({ ...bill, payment_method: booked, _registerSession: own })
+    const edit = { items: [soap], payment_method: paid, payments }
+    await updateSale('bill-1', { ...edit, _commit_id: 'edit', _registerSession: other })
+    const drawers = await Promise.all((await getAllOpenRegisters()).map(getSessionSummary))
+    const inHand = drawers.map(drawer => [drawer?.openingBalance, drawer?.expectedBalance])
+    expect(Object.fromEntries(inHand)).toEqual({ 1000: inOwn, 500: 500 })
+  },
+)
+
 test('an edit of the lines alone keeps discount and payment of the bill', async () => {
   await createSale({ ...bill, discount_amount: 20, tax_amount: 5, payment_method: 'card' })
   const edited = await updateSale('bill-1', { items: [{ ...soap, quantity: 4, discount_amount: 10 }] })
