@@ -121,6 +121,13 @@ test('a recalled bill costs what it cost, is never held, and is edited once', as
   expect(await handleRecallToCart(till, sale)).toBe(false)
 })
 
+test('a customer who was only looked up leaves with the key that clears the cart', async () => {
+  const till = tillWith()
+  changeBill(till, bill => ({ ...bill, customer: { id: 5, customer_name: 'Nimal' } }))
+  await handleKeyboardClear(till)
+  expect(billOf(till).customer).toBeNull()
+})
+
 test('an edit whose goods were all taken off swallows no other sale', async () => {
   const sale = await pay(tillWith(soaps(2)))
   const till = tillWith()

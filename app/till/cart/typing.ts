@@ -1,7 +1,7 @@
 import { markUiActivity } from '../../storage/database/busy'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { clearSearch } from '../screen/openLayers'
-import { followBill, setSearchText, type Till } from '../screen/tillStore'
+import { changeBill, followBill, setSearchText, type Till } from '../screen/tillStore'
 import { runCommand } from './commands'
 import { tellWhatToHandBack } from './handBack'
 import { cancelEdit, resetBill } from './operations'
@@ -42,8 +42,9 @@ export async function handleKeyboardClear(till: Till): Promise<void> {
   if (entry.keypadTarget) return entry.keypadTarget.clear()
   if (entry.searchText.trim()) return clearSearch(till)
   if (bill.lines.length === 0) {
-    // Left open, the edit would take the next customer's goods.
+    // Left open, the edit would take the next customer's goods, and who was only looked up would owe them.
     if (bill.editingSale) cancelEdit(till)
+    else if (bill.customer) changeBill(till, latest => ({ ...latest, customer: null }))
     return
   }
   const isSameBill = followBill(till)
