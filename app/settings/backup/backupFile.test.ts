@@ -14,7 +14,7 @@ test('a file that is longer than any text comes back row by row', async () => {
   const tables = Array.from({ length: 600 }, (_, index) => sale(index))
   const stores = { tables, outbox: [{}, { id: 2 }] }
   const portion = (rows: unknown[]) => ({ text: new Blob([rowsAsText(rows)]), rows: rows.length })
-  const file = backupBlob({
+  const file = await backupBlob({
     meta: [portion([])],
     tables: [portion(tables.slice(0, 500)), portion(tables.slice(500))],
     outbox: [portion(stores.outbox)],

@@ -2,6 +2,7 @@ import { sumOf } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import type { Portion } from '../../data/reports/worker/readPortions'
 import { IDB_NAMES } from '../../foundation/slot'
+import { yieldToMain } from '../../storage/database/pacing'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 
 export const BACKUP_TYPE = 'varnella-pos-offline-backup'
@@ -28,8 +29,11 @@ export const countRows = (stores: StoreTexts): Record<string, number> =>
     Object.entries(stores).map(([name, portions]) => [name, sumOf(portions, ({ rows }) => rows)]),
   )
 
+/** The page stands still while a blob takes up thousands of others. */
+const PARTS_AT_ONCE = 100
+
 /** The whole offline database as JSON, put together of parts: a large shop is longer than a browser's longest text. */
-export function backupBlob(stores: StoreTexts): Blob {
+export async function backupBlob(stores: StoreTexts): Promise<Blob> {
   const head = {
     type: BACKUP_TYPE,
     schemaVersion: OFFLINE_BACKUP_SCHEMA_VERSION,
@@ -44,7 +48,12 @@ export function backupBlob(stores: StoreTexts): Blob {
     parts.push(texts.length > 0 ? '\n    ]' : ']')
   }
   parts.push(`\n  },\n  "counts": ${indented(countRows(stores), 2)}\n}`)
-  return new Blob(parts, { type: 'application/json' })
+  const pieces: Blob[] = []
+  for (let start = 0; start < parts.length; start += PARTS_AT_ONCE) {
+    pieces.push(new Blob(parts.slice(start, start + PARTS_AT_ONCE)))
+    await yieldToMain()
+  }
+  return new Blob(pieces, { type: 'application/json' })
 }
 
 const PORTION_BYTES = 1_000_000

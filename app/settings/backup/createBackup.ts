@@ -106,7 +106,7 @@ export async function createOfflineBackup({ signal, onProgress }: BackupOptions 
   const count = (status: string) =>
     portionsOf('outbox').reduce((sum, { statuses }) => sum + (statuses[status] ?? 0), 0)
   return {
-    file: backupBlob(stores),
+    file: await backupBlob(stores),
     counts: countRows(stores),
     pending: count('pending'),
     failed: count('error'),
