@@ -135,7 +135,7 @@ test('a month of trade comes to the same figures on every device, on the server 
       await page.getByLabel('Sale Price', { exact: true }).fill(String(PRICES.Soap))
       await page.getByLabel('Sale Price', { exact: true }).press('Enter')
       await button(page, /Save Product with Stickers/).click()
-      await expect(page.getByRole('region', { name: 'Supplier bill summary' })).toContainText('30000')
+      await expect(page.getByRole('region', { name: 'Supplier bill summary' })).toContainText('Rs. 30,000')
       books.receive('Soap', 100, 100)
       for (const [product, pieces, cost] of [
         ['Tea', 60, 300],
