@@ -27,6 +27,13 @@ export function isUiRecentlyActive(): boolean {
   return heldTokens.size > 0 || Date.now() - lastActivityAt < ACTIVITY_WINDOW_MS
 }
 
+const LOOK_AGAIN_MS = 20
+
+/** For background work that a sale, or the next key, would have to wait for. */
+export async function untilUiRests(): Promise<void> {
+  while (isUiRecentlyActive()) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
+}
+
 /** Holds background work back until the returned function is called, at most for a minute. */
 export function acquireUiBusyToken(): () => void {
   const token = Symbol()

@@ -20,17 +20,17 @@ export async function yieldToMain(): Promise<void> {
   isSchedulerSlow = (await Promise.race([turn, timer])) === 'timer'
 }
 
-/** `items.map(fn)` for long lists: yields between slices once 8 ms have passed. */
+/** `items.map(fn)` for long lists: pauses between slices once 8 ms have passed. */
 export async function mapInSlices<T, R>(
   items: readonly T[],
   fn: (item: T, index: number) => R,
-  size = 256,
+  { size = 256, pause = yieldToMain } = {},
 ): Promise<R[]> {
   const results: R[] = []
   let since = performance.now()
   for (let start = 0; start < items.length; start += size) {
     if (start && performance.now() - since >= LONGEST_STRETCH_MS) {
-      await yieldToMain()
+      await pause()
       since = performance.now()
     }
     const slice = items.slice(start, start + size)

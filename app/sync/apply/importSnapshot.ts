@@ -4,7 +4,8 @@ import { indexWaiting } from '../../data/merge/waiting'
 import { isOpeningStock, sweepProductLocalOrphans } from '../../data/products/productLocalTwins'
 import { repairIncompleteProducts } from '../../data/products/productRepairs'
 import { bulkUpsert } from '../../storage/database/bulk'
-import { mapInSlices } from '../../storage/database/pacing'
+import { untilUiRests } from '../../storage/database/busy'
+import { mapInSlices, yieldToMain } from '../../storage/database/pacing'
 import { recordKey, storeOfTable } from '../../storage/database/records'
 import { type TableRow, UNSENT } from '../../storage/database/schema'
 import { listOutbox } from '../../storage/outbox/outbox'
@@ -67,6 +68,14 @@ function groupsOf<Frame extends SnapshotFrame>(frames: readonly Frame[]): Frame[
   return groups
 }
 
+/** A sale has many short steps, and would wait before each of them. */
+const BESIDE_SALES = {
+  async pause() {
+    await yieldToMain()
+    await untilUiRests()
+  },
+}
+
 /**
  * Stores rows of one table from a snapshot. New ones, which a first download consists of, are written in bulk beside
  * the page. Unchanged ones get a receipt. Only the rest, where this device has something of its own, is merged record
@@ -78,11 +87,14 @@ export async function saveSyncRowsBulk(
   epoch: number,
   { isCurrent }: { isCurrent?: () => boolean } = {},
 ): Promise<void> {
-  const read = await mapInSlices(rows, data =>
-    readIncoming(
-      { entity: table, entity_id: Number(data.id ?? data.server_id), action: 'update', data },
-      'server',
-    ),
+  const read = await mapInSlices(
+    rows,
+    data =>
+      readIncoming(
+        { entity: table, entity_id: Number(data.id ?? data.server_id), action: 'update', data },
+        'server',
+      ),
+    BESIDE_SALES,
   )
   const incoming = read.flat()
   const first = incoming[0]
@@ -92,15 +104,19 @@ export async function saveSyncRowsBulk(
   const unchanged = new Map<string, TableRow>()
   const changed: IncomingRow[] = []
 
-  const merged = await mapInSlices(incoming, row => {
-    const former = known.stored.get(recordKey(table, row.id)) ?? null
-    const merged = mergeRecord(table, former, row.fields, NOTHING_WAITS) ?? row.fields
-    const stored = envelope(row, merged, former, epoch)
-    if (former && isSnapshotRowUnchanged(former, stored, table)) unchanged.set(stored.pk, former)
-    else if (former || known.isTouchedHere(row)) changed.push(row)
-    else fresh.push(stored)
-    return stored
-  })
+  const merged = await mapInSlices(
+    incoming,
+    row => {
+      const former = known.stored.get(recordKey(table, row.id)) ?? null
+      const merged = mergeRecord(table, former, row.fields, NOTHING_WAITS) ?? row.fields
+      const stored = envelope(row, merged, former, epoch)
+      if (former && isSnapshotRowUnchanged(former, stored, table)) unchanged.set(stored.pk, former)
+      else if (former || known.isTouchedHere(row)) changed.push(row)
+      else fresh.push(stored)
+      return stored
+    },
+    BESIDE_SALES,
+  )
 
   await bulkUpsert(storeOfTable(table), fresh, { initialImport: true, isCurrent })
   await storeIncoming(changed, { road: 'server', epoch, isCurrent })

@@ -178,6 +178,11 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
               />
             )}
           </div>
+          {!choice.isOwnerOrAdmin && !isLocked && (
+            <p className="text-muted text-sm">
+              Is your name missing? It needs a PIN, which an owner or admin sets in Employees.
+            </p>
+          )}
         </>
       )}
     </Dialog>

@@ -1,11 +1,10 @@
 import { isNativeSqliteStorage } from '../../../foundation/indexedDb'
-import { isUiRecentlyActive } from '../busy'
+import { untilUiRests } from '../busy'
 import type { WriteMessage, WriteReply } from './importMessages'
 import { isPlainData } from './plainData'
 
 /** Whoever else wants the database waits until the slices under way are stored. */
 const ROWS_PER_SLICE = 250
-const LOOK_AGAIN_MS = 20
 const SLICE_LIMIT_MS = 240_000
 
 interface PendingSlice {
@@ -42,7 +41,7 @@ export async function importRowsInWorker(
   try {
     while (start < rows.length) {
       // A sale needs the database several times in a row: none of them waits for further slices.
-      while (isUiRecentlyActive()) await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
+      await untilUiRests()
       if (isCurrent && !isCurrent()) throw new Error('Initial import scope changed')
       const slice = postInitialImportSlice(
         database,

@@ -19,4 +19,4 @@ export const documentOf = ({ title, orientation, css }: PrintJob, body: string) 
   `<style>@page{size:A4 ${orientation};margin:0}body{margin:0;background:#fff}${css}</style></head><body>${body}</body></html>`
 
 export const pageDocument = async (job: PrintJob) =>
-  withScripts(documentOf(job, (await mapInSlices(job.sheets, sheet => sheet(), 1)).join('')))
+  withScripts(documentOf(job, (await mapInSlices(job.sheets, sheet => sheet(), { size: 1 })).join('')))
