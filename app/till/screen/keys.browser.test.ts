@@ -97,6 +97,14 @@ test('what was left in the bar is no part of the next code', async () => {
   await expect.poll(() => missed, { timeout: 10_000 }).toEqual(['4791234567897'])
 })
 
+test('a scanner may pause within a code, also while the products are not in memory yet', async () => {
+  vi.spyOn(catalogue, 'byCode').mockReturnValue({ matches: [], matchType: 'both' })
+  onTestFinished(() => void vi.restoreAllMocks())
+  await typeByHand('4', '7')
+  scan('91234567890')
+  await expect.poll(lines, { timeout: 10_000 }).toEqual([['4791234567890', 1]])
+})
+
 test('"Item not found" is told as a failure, until the next good scan', async () => {
   const heard: unknown[] = []
   const hear = (event: Event) => heard.push(event instanceof CustomEvent && (event.detail ?? 'hidden'))

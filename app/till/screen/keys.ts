@@ -67,7 +67,8 @@ export function listenToKeys(till: Till): () => void {
     if (scanned) {
       scannedAt = timeStamp
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
-      handleBarcodeScan(till, !isKnown(typed) && (isWhole(scanned) || isKnown(scanned)) ? scanned : typed)
+      const isApart = !isKnown(typed) && (isWhole(scanned) || isKnown(scanned))
+      handleBarcodeScan(till, isApart ? scanned : typed, typed)
     } else if (!typed && isButton(target)) return false
     else if (typed || timeStamp - scannedAt > SECOND_ENTER_MS) handleKeyboardEnter(till)
     return true

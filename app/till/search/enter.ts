@@ -30,9 +30,9 @@ export function handleKeyboardEnter(till: Till): void {
   else enterText(till, searchText)
 }
 
-/** A code that a scanner typed. */
-export function handleBarcodeScan(till: Till, code: string): void {
-  enterText(till, code, true)
+/** A code that a scanner typed. `whole` is all that stands in the bar: the scanner may have paused within the code. */
+export function handleBarcodeScan(till: Till, code: string, whole?: string): void {
+  enterText(till, code, true, undefined, whole)
 }
 
 /** A code that a camera has read. It stands nowhere on the screen, so a miss names it. */
@@ -40,7 +40,7 @@ export function lookupScannedCode(till: Till, code: string): void {
   enterText(till, code, true, `No product found: ${code}`)
 }
 
-function enterText(till: Till, typed: string, isScanned = false, miss = 'Item not found'): void {
+function enterText(till: Till, typed: string, isScanned = false, miss = 'Item not found', whole = ''): void {
   const { bill, entry, layers } = till.getState()
   // These wait for an answer about the item before, also while they are not drawn yet.
   if (
@@ -102,7 +102,7 @@ function enterText(till: Till, typed: string, isScanned = false, miss = 'Item no
       }
       // The next code may be on its way: the bar is free from now on.
       clearSearch(till)
-      void lookUpCode(till, meaning.code, meaning.lookUps, miss)
+      void lookUpCode(till, meaning.code, meaning.lookUps, miss, whole)
   }
 }
 
@@ -153,7 +153,13 @@ const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolea
   exchangeTokenNumber: applyTokenByCode,
 }
 
-async function lookUpCode(till: Till, code: string, places: readonly LookUp[], miss: string): Promise<void> {
+async function lookUpCode(
+  till: Till,
+  code: string,
+  places: readonly LookUp[],
+  miss: string,
+  whole: string,
+): Promise<void> {
   let fault = ''
   try {
     for (const place of places) {
@@ -161,6 +167,8 @@ async function lookUpCode(till: Till, code: string, places: readonly LookUp[], m
       if (found === true) return
       if (found) fault = found.fault
     }
+    // Until the products are in memory, only the database tells a code from its second half.
+    if (whole && whole !== code && (await sellByCode(till, whole))) return
   } catch (error) {
     logCaughtError('Error handling barcode scan', error, { level: 'error' })
     showScanFault('Error processing barcode. Please try again.')
