@@ -18,7 +18,7 @@ test(
     await till.openRegister()
     for (let sale = 1; sale <= SALES; sale++) {
       await till.measure(`Sale ${sale} while the history loads: scan`, () => till.scan())
-      await till.measure(`Sale ${sale} while the history loads: payment`, () => till.pay())
+      await till.pay(`Sale ${sale} while the history loads`)
       await till.nextCustomer()
     }
     await till.measure('A reload while the history loads', () => till.reload())
@@ -30,7 +30,7 @@ test(
     await till.reload()
     await till.openTill()
     await till.measure('The first scan after a start', () => till.scan())
-    await till.measure('A payment', () => till.pay())
+    await till.pay('A sale after it')
 
     await device.page.goto('/app/')
     await till.measure('The costs of all suppliers', () => till.readSupplierCosts())

@@ -21,6 +21,18 @@ export class SlowTill {
       new PerformanceObserver(list => {
         blocks.push(...list.getEntries().map(({ duration }) => Math.round(duration)))
       }).observe({ type: 'longtask', buffered: true })
+      const payment = { pressed: 0, change: 0, booked: 0 }
+      Object.assign(window, { payment })
+      const press = ({ target, timeStamp }: Event) => {
+        if (target instanceof Element && /^Cash/.test(target.closest('button')?.textContent ?? ''))
+          Object.assign(payment, { pressed: timeStamp, change: 0, booked: 0 })
+      }
+      addEventListener('click', press, true)
+      new MutationObserver(() => {
+        const text = document.querySelector('[role=dialog]')?.textContent ?? ''
+        if (/Saving bill|Payment Complete/.test(text)) payment.change ||= performance.now()
+        if (/Payment Complete/.test(text)) payment.booked ||= performance.now()
+      }).observe(document, { childList: true, subtree: true, characterData: true })
     })
     const browser = await page.context().newCDPSession(page)
     await browser.send('Emulation.setCPUThrottlingRate', { rate: TIMES_SLOWER })
@@ -73,9 +85,14 @@ export class SlowTill {
     await this.page.locator('.till-total', { hasText: /Rs\. [1-9]/ }).waitFor()
   }
 
-  pay = async () => {
+  /** Timed within the page: pressing a key from outside takes longer than the payment. */
+  async pay(what: string): Promise<void> {
     await this.page.getByRole('button', { name: /^Cash/ }).first().click()
     await this.page.getByRole('dialog', { name: /Payment Complete/ }).waitFor()
+    const { pressed, change, booked } = await this.page.evaluate(() => Reflect.get(window, 'payment'))
+    console.log(
+      `${what}: change shown after ${Math.round(change - pressed)} ms, booked after ${Math.round(booked - pressed)} ms`,
+    )
   }
 
   nextCustomer = async () => {
