@@ -1,5 +1,4 @@
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../../../common/money'
-
 import { isQuickItem, isRefundLine } from '../../../../common/sale/lineKinds'
 import type { StoredSaleLine } from '../../../../common/sale/records'
 import {

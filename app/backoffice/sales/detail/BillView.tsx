@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { formatRupeesCompact, readCents, toRupees } from '../../../../common/money'
-
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { Tabs } from '../../../ui/controls/Tabs'
 import { BillLines } from './BillLines'

@@ -1,5 +1,4 @@
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../../common/money'
-
 import {
   creditOf,
   methodName,

@@ -1,6 +1,5 @@
 import { formatQuantity, formatRupeesCompact, sumOf, toRupees } from '../../../../common/money'
 import { moveStock } from '../../../../common/products/stock'
-
 import { isQuickItem } from '../../../../common/sale/lineKinds'
 import {
   quantityLeft,

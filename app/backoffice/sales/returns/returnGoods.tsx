@@ -1,6 +1,5 @@
 import { isCreditMethod } from '../../../../common/customers/credit'
 import { formatRupeesCompact, toRupees } from '../../../../common/money'
-
 import { methodName } from '../../../../common/receipt/payments'
 import { newLocalId } from '../../../../common/records/ids'
 import { splitPaymentAmount } from '../../../../common/sale/classification'
