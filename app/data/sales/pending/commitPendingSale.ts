@@ -47,8 +47,8 @@ export async function commitPendingSale(pending: PendingSale): Promise<Committed
   }
   const settle = sale._server_sync_held
     ? changePendingSale(commit_id, latest => ({ ...latest, hold: true, refusal: undefined }))
-    : forgetPendingSale(commit_id)
-  // The sale is there. A record that stays is committed once more, which changes nothing.
+    : forgetPendingSale(commit_id, 'relaxed')
+  // The sale is there. A record that stays, or comes back after a power cut, is committed once more, which changes nothing.
   await settle.catch(error => console.warn('[pending sale] The record stays for now:', error))
   return sale
 }

@@ -42,10 +42,11 @@ export async function rememberPendingSale(pending: PendingSale): Promise<void> {
   await writeTogether(['tables'], tx => tx.put('tables', row), { durability: 'strict' })
 }
 
-export async function forgetPendingSale(commitId: string): Promise<void> {
-  await writeTogether(['tables'], tx => tx.delete('tables', pendingSaleKey(commitId)), {
-    durability: 'strict',
-  })
+export async function forgetPendingSale(
+  commitId: string,
+  durability: 'strict' | 'relaxed' = 'strict',
+): Promise<void> {
+  await writeTogether(['tables'], tx => tx.delete('tables', pendingSaleKey(commitId)), { durability })
 }
 
 /** Changes a record that is still there. False when its sale is through. */
