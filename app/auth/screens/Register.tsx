@@ -31,6 +31,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
   const task = useTask()
   const mobile = useMobileCode(task)
   const usernameField = useRef<HTMLInputElement>(null)
+  const emailField = useRef<HTMLInputElement>(null)
   const codeField = useRef<HTMLInputElement>(null)
   const submitButton = useRef<HTMLButtonElement>(null)
 
@@ -40,15 +41,18 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
     code: mobile.isSent ? mobile.code : null,
   })
   const isComplete = Object.values(current).every(fault => !fault)
+  /** The server's sentence names the one that somebody else has. */
+  const taken = (['username', 'email'] as const).find(name => task.fault.includes(name))
 
   // A locked field could not take the focus.
   useEffect(() => {
     if (!task.fault || task.isBusy) return
     // With the eyes on the phone the next digits are those of the right code.
-    const field = mobile.isSent ? codeField.current : usernameField.current
-    field?.focus()
-    field?.select()
-  }, [task.fault, task.isBusy, mobile.isSent])
+    const open = mobile.isSent ? codeField : usernameField
+    const field = taken ? { username: usernameField, email: emailField }[taken] : open
+    field.current?.focus()
+    field.current?.select()
+  }, [task.fault, task.isBusy, mobile.isSent, taken])
 
   // The code has made the form longer than a phone.
   useEffect(() => {
@@ -78,7 +82,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
 
   const field = (name: keyof typeof values) => ({
     value: values[name],
-    fault: name === 'fullName' ? undefined : faults[name] && current[name],
+    fault: name === taken ? task.fault : name === 'fullName' ? undefined : faults[name] && current[name],
     disabled: task.isBusy,
     onBlur: () => name !== 'fullName' && values[name] && showFault(name),
     onChange(text: string) {
@@ -91,8 +95,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
   return (
     <Frame title="Tavro" subtitle="Create your account" isWide>
       <form aria-label="Registration form" noValidate className="grid gap-4" onSubmit={submit}>
-        <Message isFault>{task.fault}</Message>
-        <Message>{mobile.status}</Message>
+        <Message isFault>{!mobile.isSent && task.fault}</Message>
         <div className="grid items-start gap-4 sm:grid-cols-2">
           <TextField
             ref={usernameField}
@@ -105,6 +108,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
             {...field('username')}
           />
           <TextField
+            ref={emailField}
             label="Email"
             type="email"
             placeholder="Enter your email"
@@ -146,6 +150,11 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
           />
           {mobile.isSent && (
             <div className="col-span-full grid items-start gap-x-4 gap-y-2 sm:grid-cols-2">
+              {/* A phone shows only this end of the form. */}
+              <div className="col-span-full grid gap-2">
+                <Message isFault>{!taken && task.fault}</Message>
+                <Message>{mobile.status}</Message>
+              </div>
               <CodeField
                 ref={codeField}
                 label="SMS verification code"

@@ -77,13 +77,15 @@ test('a till whose server cannot be reached goes on with its session instead of 
 test('an account needs a code for the number that is finally registered', async () => {
   const registered = vi.fn()
   server.routes['auth/register/otp/request'] = () => ({ body: { message: 'Code sent.' } })
-  server.routes['auth/register'] = ({ body }) =>
-    body.phone === '+94771234568' && body.phone_otp_code === '123456' && body.username === 'nimali'
+  server.routes['auth/register'] = ({ body }) => {
+    if (body.phone !== '+94771234568' || body.phone_otp_code !== '123456') return { status: 400 }
+    return body.username === 'nimali'
       ? { body: {} }
-      : { status: 400 }
+      : { status: 409, body: { detail: 'This username is already used.' } }
+  }
   server.routes['auth/login'] = () => signedIn()
   show(<Register onRegisterSuccess={registered} onShowLogin={() => undefined} />)
-  await field('Username').fill('nimali')
+  await field('Username').fill('nimal')
   await field('Email').fill('nimali@example.com')
   await field('Mobile number (verification required)').fill('077 123 4567')
   await field('Password').fill('secret')
@@ -96,11 +98,15 @@ test('an account needs a code for the number that is finally registered', async 
   await field('Mobile number (verification required)').fill('077 123 4568')
   await button('Send verification code').click()
   await field('SMS verification code').click()
+  // All of it happens at the foot of the form, which is longer than a phone.
+  await expect.element(page.getByText('Code sent.')).toBeInViewport()
   await userEvent.keyboard('123465{Enter}')
-  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(page.getByRole('alert')).toBeInViewport()
   await expect.element(field('SMS verification code')).toHaveFocus()
   // Typed with the eyes on the phone.
   await userEvent.keyboard('12 34 56{Enter}')
+  await expect.element(page.getByText('This username is already used.')).toBeInViewport()
+  await userEvent.keyboard('nimali{Enter}')
   await vi.waitFor(() => expect(registered).toHaveBeenCalledOnce())
   expect(server.count('auth/register/otp/request')).toBe(2)
 })
