@@ -5,7 +5,7 @@ import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { check } from '../../../ui/controls/icons'
 import { useDebounced } from '../../../ui/form/useDebounced'
-import { missingIn } from '../state/missing'
+import { missingIn, NEEDED } from '../state/missing'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice, findNamesakes } from './duplicates'
 import { addStockLabel, startAddStock } from './Questions'
@@ -17,15 +17,7 @@ const IN_WORDS = new Intl.ListFormat('en', { type: 'conjunction' })
 /** Says what is missing until there is something to save. For goods that the shop has already, it offers more stock instead. */
 export function SaveBar() {
   const form = useProductFormStore()
-  const state = useProductForm(
-    'isEdit',
-    'saving',
-    'host',
-    'productName',
-    'quantity',
-    'sellingPrice',
-    'costPrice',
-  )
+  const state = useProductForm(...NEEDED, 'saving', 'costPrice')
   const { isEdit, saving, quantity } = state
   const { matches, namesakes } = useMatches()
   const missing = missingIn(state)
@@ -36,7 +28,8 @@ export function SaveBar() {
     disabled: saving,
     onClick: () => Date.now() >= form.getState().saveBlockUntil && press(),
   })
-  if (missing.length === 0 && matches.length > 0)
+  // More stock of them needs no category.
+  if (missing.every(one => one.entry === 'category') && matches.length > 0)
     return (
       // Enter in the last field still saves, and the save then asks which of the two is meant.
       <div data-entry="save" className="pae-fixed-actions pae-fixed-actions--dup">
