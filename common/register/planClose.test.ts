@@ -56,6 +56,7 @@ test('a day is booked by method, then what the drawer paid, and the main cash la
     'Income 500 >3 Total Wallet',
     'Salary 2500 2> Register close · Salary · Amal · exp:a',
     'Salary 2100 2> Register close · Salary · Nimal · exp:b',
+    'Income 1800 >1 Register close · Supplier payment · Mills · exp:c',
     'Payment 1800 1> Register close · Supplier payment · Mills · exp:c',
     'Income 17600 >1 Total Cash · Main',
   ])
@@ -81,7 +82,12 @@ test('after a recall only the difference is booked, however often it happens', (
     'Transfer 600 2>1 Register close · Salary overflow · Savings → Main · salary-overflow:2',
     'Income 4000 >1 Total Cash',
   ])
-  expect(rowsOf({ ...more, register: recalled(register, more, 25_000) }, 25_000)).toEqual([])
+  const last = recalled(register, more, 25_000)
+  expect(rowsOf({ ...more, register: last }, 25_000)).toEqual([])
+
+  const corrected = { ...more, takings: { card: 5333.33, wallet: 100 } }
+  expect(rowsOf({ ...corrected, register: last }, 25_000)).toEqual(['Expense 400 3> Total Wallet · Corrected'])
+  expect(rowsOf({ ...corrected, register: recalled(last, corrected, 25_000) }, 25_000)).toEqual([])
 })
 
 const quiet = { salaries: [], supplierPayments: [] }
@@ -91,7 +97,7 @@ test.each<[string, Partial<CloseFacts>, string[]]>([
   [
     'salaries above the fixed amount overflow, and one without an employee uses its share',
     { methods: [cash(4000)], salaries: [{ id: 'a', cents: 250_000, payee: null }, paid('b', 2100, 'Nimal')] },
-    ['Salary 1500', 'Transfer 600', 'Payment 1800'],
+    ['Salary 1500', 'Transfer 600', 'Income 1800', 'Payment 1800'],
   ],
   [
     'a drawer below its float still gives the fixed amount',

@@ -51,8 +51,8 @@ export function bookedAfter(register: RegisterSession, postings: readonly Postin
   const add = (key: string, cents: number) => {
     booked[key] = toRupees(readCents(booked[key]) + cents)
   }
-  for (const { key, cents, commissionCents } of postings) {
-    add(key, cents)
+  for (const { key, type, cents, commissionCents } of postings) {
+    add(key, type === 'Expense' ? -cents : cents)
     if (commissionCents) add(commissionKey(key), commissionCents)
   }
   return booked
@@ -85,16 +85,27 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
   const grossCents = sumOf([...new Set([...ownCodes, ...aliases])], one => readCents(facts.takings[one]))
   const percent = normalizeCommissionPercent(method.commission_percent)
   const keptCents = commissionCentsOf(grossCents, percent)
+  const bookedBefore = sumOf(keys, key => bookedCents(facts, key))
+  const cents = grossCents - keptCents - bookedBefore
+  const income = { key: `income:${code}`, method: toLedgerPaymentMethod(code) }
+  // A bill was corrected after the close: its money never came to this account.
+  if (cents < 0)
+    return {
+      ...income,
+      type: 'Expense',
+      cents: Math.min(-cents, bookedBefore),
+      fromAccountId: linkedAccountId(method),
+      text: `Total ${method.method_name} · Corrected`,
+    }
   const commissionCents = Math.max(0, keptCents - sumOf(keys, key => bookedCents(facts, commissionKey(key))))
   const commission =
     commissionCents > 0 ? ` · Commission ${percent}% (Rs ${plainRupees(commissionCents)})` : ''
   return {
-    key: `income:${code}`,
+    ...income,
     type: 'Income',
-    cents: grossCents - keptCents - sumOf(keys, key => bookedCents(facts, key)),
+    cents,
     commissionCents,
     toAccountId: linkedAccountId(method),
-    method: toLedgerPaymentMethod(code),
     text: `Total ${method.method_name}${commission}`,
   }
 }
@@ -137,5 +148,20 @@ function deductionsOf(cash: Method, facts: CloseFacts): Posting[] {
   return [
     ...planExpenseDeductions(cash, 'salary', facts.salaries, nameOf),
     ...planExpenseDeductions(cash, 'supplier', facts.supplierPayments, nameOf),
-  ].map(posting => ({ ...posting, cents: posting.cents - bookedCents(facts, posting.key) }))
+  ]
+    .map(posting => ({ ...posting, cents: posting.cents - bookedCents(facts, posting.key) }))
+    .flatMap(posting => (isPaidFromTakings(posting, cash) ? [takenFor(posting), posting] : posting))
 }
+
+const isPaidFromTakings = ({ type, fromAccountId }: Posting, cash: Method) =>
+  type === 'Payment' && fromAccountId === linkedAccountId(cash)
+
+/** The cash that a supplier got was gone when the drawer was counted: the account has to get it before it can pay it. */
+const takenFor = ({ key, cents, fromAccountId, method, text }: Posting): Posting => ({
+  key: `taken:${key}`,
+  type: 'Income',
+  cents,
+  toAccountId: fromAccountId,
+  method,
+  text,
+})

@@ -12,7 +12,7 @@ export interface Payee {
 export interface Posting {
   /** What it is for; the same in every close of one register. */
   key: string
-  type: 'Income' | 'Salary' | 'Payment' | 'Transfer'
+  type: 'Income' | 'Salary' | 'Payment' | 'Transfer' | 'Expense'
   cents: number
   fromAccountId?: number
   toAccountId?: number

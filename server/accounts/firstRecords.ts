@@ -35,8 +35,9 @@ export async function giveFirstRecords(records: RecordWriter, { business_id, id 
       ...method,
       // Devices give it "*" for as long as no method of the shop's own has that key.
       ...(code === 'credit_sale' && { shortcut: null }),
-      // From the first close on, the account shows what the drawer took.
-      ...(code === 'cash' && cash && { ledger_account_id: cash.record.id }),
+      // From the first close on, the account shows what the drawer took, and suppliers whom it paid are owed no more.
+      ...(code === 'cash' &&
+        cash && { ledger_account_id: cash.record.id, primary_deduct_supplier_payment: true }),
       local_id: builtInMethodId(id, code),
       display_order,
       is_active: true,

@@ -106,4 +106,8 @@ test('a card bill that arrives after its register was closed still reaches the a
     },
   ])
   expect(await stored('cash_registers')).toMatchObject([{ close_postings: { 'income:card': 405 } }])
+
+  // It turns out to have been paid in cash, which was counted.
+  await push([{ ...late, action: 'update', data: { payment_method: 'cash' } }])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })

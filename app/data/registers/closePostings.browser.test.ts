@@ -87,10 +87,11 @@ test('a close books once or not at all, however it is interrupted and however of
       cash_register_id: 'REG-1',
     },
     { type: 'Salary', amount: 300, from_account_id: 1, employee_local_id: 'amal', reference: 'Amal' },
+    { type: 'Income', amount: 200, to_account_id: 1 },
     { type: 'Payment', amount: 200, supplier_id: 4, supplier_name: 'Mills' },
     { type: 'Income', amount: 3000, notes: expect.stringMatching(/^\(\d\d\/\d\d\/\d{4}\) — Total Cash$/) },
   ])
-  expect(await balances()).toEqual([2500, 975])
+  expect(await balances()).toEqual([2700, 975])
 }, 60_000)
 
 test("a customer's payment whose method is corrected lies where the till would have put it", async () => {

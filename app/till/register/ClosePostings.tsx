@@ -17,6 +17,7 @@ const TONES: Record<Posting['type'], Tone> = {
   Salary: 'warn',
   Payment: 'bad',
   Transfer: 'info',
+  Expense: 'bad',
 }
 
 /** What the close will book with the cash counted so far, by the planner of the close itself. */

@@ -83,3 +83,33 @@ test.each<[string, Sent['data'], Sent[]]>([
     expect(advances).toMatchObject([{ advance_payment: 400 }])
   },
 )
+
+test('whoever corrects what a supplier got from the drawer corrects what its close has booked', async () => {
+  const { push, storedWithFirst: stored } = await pushingShop()
+  const [account] = await stored('accounts')
+  const [mark, drawer] = [{ closed_stretch: 'REG-1@opening' }, { register_number: 'REG-1' }]
+  const closed = { ...mark, ...drawer, opened_at: '2026-03-01T04:00:00.000Z', status: 'closed' }
+  const row = (type: string, side: string, more = {}): Sent => {
+    const notes = '(01/03/2026) — Register close · Supplier payment · Mills · exp:expense'
+    const data = { type, [side]: account?.id, amount: 500, date: '2026-03-01', status: 'Completed', notes }
+    return { ...create('transaction', { ...data, ...mark, ...drawer, ...more }), local_id: type }
+  }
+  const paid = { category: 'Supplier Payment', amount: 500, supplier_id: 7, cash_register_id: 'REG-1' }
+  const { errors } = await push([
+    create('cash_registers', { ...closed, close_postings: { 'exp:expense': 500, 'taken:exp:expense': 500 } }),
+    create('expense', paid),
+    row('Income', 'to_account_id'),
+    row('Payment', 'from_account_id', { supplier_id: 7 }),
+  ])
+  expect(errors).toEqual([])
+
+  await push([edit({ amount: 50, supplier_id: 8, vendor_name: 'Oils' })])
+  expect(await stored('transactions')).toMatchObject([
+    { type: 'Income', amount: 50 },
+    { type: 'Payment', amount: 50, supplier_id: 8, supplier_name: 'Oils' },
+  ])
+  expect(await stored('cash_registers')).toMatchObject([{ close_postings: { 'exp:expense': 50 } }])
+  await push([deletion])
+  expect(await stored('transactions')).toEqual([])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
+})

@@ -5,6 +5,7 @@ import { resolveReferences } from '../localIds'
 import { findRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects } from './effects'
+import { correctPaidAtClose } from './paidAtClose'
 
 async function findPayment(
   records: RecordWriter,
@@ -63,6 +64,7 @@ export const expenses: Effects = {
       after.salary_payment_server_id,
     ])
     await matchPayment(records, after)
+    await correctPaidAtClose(records, before, after)
   },
   /** Two devices have made a salary of one expense, each with a payment of its own. */
   async afterRefusal(records, record, fields) {

@@ -7,7 +7,7 @@ import type { Effects } from './effects'
 import { expenses } from './expenses'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
-import { bookLateTakings } from './lateTakings'
+import { bookCorrectedTakings, bookLateTakings } from './lateTakings'
 import { customerPayments, transactions } from './ledger'
 import { balanceHolder } from './money'
 import { dayOffs, loans, salaryPayments } from './payroll'
@@ -32,7 +32,10 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     conflictOf: findVoucherConflict,
     change: changeSale,
     clashOf: clashOfEdits,
-    afterChange: afterSaleChange,
+    async afterChange(records, before, after) {
+      await afterSaleChange(records, before, after)
+      await bookCorrectedTakings(records, before, after)
+    },
     afterRefusal: afterRefusedEdit,
     async find(records, { sale_number, local_id }, place) {
       const sales = await findAlike(records, 'sales', place, { sale_number })

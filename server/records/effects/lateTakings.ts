@@ -19,8 +19,8 @@ const DAY_MS = 86_400_000
 const UNBOOKED = ['cash', 'credit_sale']
 
 /**
- * A till without a network sells on into a drawer that is closed elsewhere meanwhile. The close has booked only the
- * takings that its device knew, so what comes later is booked here.
+ * A till without a network sells on into a drawer that is closed elsewhere meanwhile, and bills are corrected later. The
+ * close has booked only the takings that its device knew, so what differs from them is booked here.
  */
 export async function bookLateTakings(records: RecordWriter, sales: ShopRecord[]): Promise<void> {
   const late = sales.filter(sale => !UNBOOKED.includes(normalizePaymentMethod(sale.payment_method)))
@@ -31,6 +31,13 @@ export async function bookLateTakings(records: RecordWriter, sales: ShopRecord[]
     for (const register of found)
       if (isClosed(register) && register.close_postings) await bookRest(records, register)
   }
+}
+
+/** What decides how much of a bill lies in which account. */
+const MONEY = ['payment_method', 'total_amount', 'deleted_at', 'cash_register_id'] as const
+
+export async function bookCorrectedTakings(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
+  if (MONEY.some(name => before[name] !== after[name])) await bookLateTakings(records, [before, after])
 }
 
 async function bookRest(records: RecordWriter, register: ShopRecord): Promise<void> {
@@ -52,6 +59,7 @@ async function bookRest(records: RecordWriter, register: ShopRecord): Promise<vo
     business_id,
     branch_id,
     ...transactionOf(posting, date, mark),
+    from_account_id: posting.fromAccountId,
     to_account_id: posting.toAccountId,
   }))
   await transactions.create?.(records, rows)
