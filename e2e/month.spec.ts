@@ -35,7 +35,8 @@ const withoutZeros = (figures: object) =>
 
 async function visit(page: Page, name: string) {
   await page.goto('/app/')
-  await button(page, `Open ${name}`).click()
+  // A tile may also say what waits there.
+  await page.getByRole('button', { name: new RegExp(`^Open ${name}(,|$)`) }).click()
 }
 
 /** Into the dialog of a payment: one of ours names our account, a customer's has its number. */

@@ -86,7 +86,9 @@ test('after a recall only the difference is booked, however often it happens', (
   expect(rowsOf({ ...more, register: last }, 25_000)).toEqual([])
 
   const corrected = { ...more, takings: { card: 5333.33, wallet: 100 } }
-  expect(rowsOf({ ...corrected, register: last }, 25_000)).toEqual(['Expense 400 3> Total Wallet · Corrected'])
+  expect(rowsOf({ ...corrected, register: last }, 25_000)).toEqual([
+    'Expense 400 3> Total Wallet · Corrected',
+  ])
   expect(rowsOf({ ...corrected, register: recalled(last, corrected, 25_000) }, 25_000)).toEqual([])
 })
 

@@ -127,8 +127,8 @@ function HowItIsBooked() {
         (e.g. Rs 15,000 fixed, Rs 10,000 salary → Income Rs 5,000 to that account). Main cash Income is{' '}
         <b>total cash counted − opening balance − extra net Income</b> (e.g. counted Rs 55,000, opening Rs 0,
         extra net Rs 5,000 → main Income Rs 50,000). Salary and Supplier Payment still get separate ledger
-        rows when ticked on main or extra. What main paid to suppliers comes in as Income of its own first, since it
-        was not in the counted cash. Salary over extra fixed may post Transfer overflow to main.
+        rows when ticked on main or extra. What main paid to suppliers comes in as Income of its own first,
+        since it was not in the counted cash. Salary over extra fixed may post Transfer overflow to main.
       </p>
       <p>
         Set a <b>Commission %</b> on any method to deduct processor/bank fees from register-close income; the
