@@ -6,7 +6,9 @@ const [WHITE, CLEAR, BLACK] = [
   [0, 0, 0, 0],
   [0, 0, 0, 255],
 ]
-const [ORANGE, YELLOW, NOISE, SHADOW] = [
+const [RED, GREY, ORANGE, YELLOW, NOISE, SHADOW] = [
+  [211, 47, 47, 255],
+  [138, 138, 138, 255],
   [255, 160, 64, 255],
   [255, 235, 0, 255],
   [250, 252, 251, 255],
@@ -17,6 +19,12 @@ test.each([
   ['orange on white', [ORANGE, WHITE, WHITE], [1, 0, 0]],
   ['yellow on nothing', [CLEAR, YELLOW, CLEAR], [0, 1, 0]],
   ['an orange name beside black words', [BLACK, BLACK, WHITE, WHITE, WHITE, ORANGE], [1, 1, 0, 0, 0, 1]],
+  [
+    'a grey and a red line below black words',
+    [BLACK, WHITE, WHITE, WHITE, GREY, WHITE, RED, WHITE],
+    [1, 0, 0, 0, 1, 0, 1, 0],
+  ],
+  ['red words on black', [BLACK, RED, RED, BLACK, WHITE], [1, 0, 0, 1, 0]],
   ['the shadow of black words', [BLACK, BLACK, SHADOW, WHITE, WHITE], [1, 1, 0, 0, 0]],
   ['a white photo', [NOISE, WHITE, NOISE], [0, 0, 0]],
   ['dark words on an orange field', [BLACK, ...Array(90).fill(ORANGE), WHITE], [1, ...Array(91).fill(0)]],
