@@ -25,6 +25,10 @@ test.each([
   expect(told(scheduleOf(loan))).toBe(expected)
 })
 
+test('no stored number of installments makes more rows than a loan can have', () => {
+  expect(scheduleOf({ ...terms, installment_count: 1e308 })).toHaveLength(600)
+})
+
 test('a due day that a month lacks runs over into the next', () => {
   expect(rows.map(row => row.due_date)).toEqual(['2025-01-31', '2025-03-03', '2025-03-31'])
 })

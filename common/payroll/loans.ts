@@ -5,6 +5,9 @@ import { roundToCents, sumToCents } from './rounding'
 
 type Terms = Partial<LoanFields>
 
+/** Fifty years. More is an amount in the wrong field, and each would become a row wherever the loan is shown. */
+export const MOST_INSTALLMENTS = 600
+
 export const isPaid = (row: Repayment) => row.status === 'paid'
 export const isCancelled = ({ status }: Readonly<Record<string, unknown>> | { status?: string }) =>
   String(status).toLowerCase() === 'cancelled'
@@ -21,7 +24,8 @@ export function computeLoanAmounts(loan: Terms) {
   const principal_amount = roundToCents(loan.principal_amount)
   const interest_amount = roundToCents(loan.interest_amount)
   const total_amount = roundToCents(loan.total_amount ?? principal_amount + interest_amount)
-  const installment_count = Math.max(1, Math.floor(Number(loan.installment_count)) || 1)
+  const count = Math.floor(Number(loan.installment_count)) || 1
+  const installment_count = Math.min(MOST_INSTALLMENTS, Math.max(1, count))
   const installment_amount = roundToCents(total_amount / installment_count)
   return { principal_amount, interest_amount, total_amount, installment_count, installment_amount }
 }

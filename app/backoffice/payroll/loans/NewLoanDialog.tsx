@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { formatDisplayDays, formatLoanAmount } from '../../../../common/payroll/display'
-import { addMonthsYmd } from '../../../../common/payroll/loans'
+import { addMonthsYmd, MOST_INSTALLMENTS } from '../../../../common/payroll/loans'
 import { isActiveEmployee } from '../../../../common/staff/employees'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
 import type { Employee } from '../../../data/employees/employees'
@@ -13,9 +13,6 @@ import { NumberField } from '../../../ui/form/NumberField'
 import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
 import { EmployeePicker } from '../../staff/EmployeePicker'
-
-/** Fifty years. More is an amount typed into the wrong field, and would make a row of each. */
-const MOST_INSTALLMENTS = 600
 
 interface Values {
   employee: Employee | null
