@@ -95,6 +95,10 @@ test('what was left in the bar is no part of the next code', async () => {
   await typeByHand('5')
   scan('4791234567897')
   await expect.poll(() => missed, { timeout: 10_000 }).toEqual(['4791234567897'])
+  // But a scanner may pause there.
+  await typeByHand(...'EXCH-')
+  scan('260102-0012')
+  await expect.poll(() => missed, { timeout: 10_000 }).toEqual(['4791234567897', 'EXCH-260102-0012'])
 })
 
 test('a scanner may pause within a code, also while the products are not in memory yet', async () => {

@@ -30,8 +30,10 @@ const isOtherField = (target: EventTarget | null) =>
 const isButton = (target: EventTarget | null) =>
   target instanceof Element && target.closest('button, a') !== null
 
-/** A scanner has written all of it. Of a shorter one the beginning may stand in the bar, if the scanner paused. */
-const isWhole = (scanned: string) => scanned.length >= SHORTEST_GOODS_CODE || /^(#|GV-|EXCH-)/i.test(scanned)
+const hasBeginning = (code: string) => /^(#|GV-|EXCH-|https?:)/i.test(code)
+/** A scanner has written all of it. Otherwise the beginning stands in the bar: the scanner paused. */
+const isWhole = (scanned: string, typed: string) =>
+  hasBeginning(scanned) || (scanned.length >= SHORTEST_GOODS_CODE && !hasBeginning(typed))
 
 const isKnown = (code: string) => isEmployeeQrCode(code) || catalogue.byCode(code).matches.length > 0
 
@@ -67,7 +69,7 @@ export function listenToKeys(till: Till): () => void {
     if (scanned) {
       scannedAt = timeStamp
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
-      const isApart = !isKnown(typed) && (isWhole(scanned) || isKnown(scanned))
+      const isApart = !isKnown(typed) && (isWhole(scanned, typed) || isKnown(scanned))
       handleBarcodeScan(till, isApart ? scanned : typed, typed)
     } else if (!typed && isButton(target)) return false
     else if (typed || timeStamp - scannedAt > SECOND_ENTER_MS) handleKeyboardEnter(till)
