@@ -168,6 +168,7 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
   async function typeSoap(name: string) {
     await expect(itemName(page)).toBeFocused()
     await keyboard.type(name)
+    await expect(itemName(page)).toHaveValue(name)
     await keyboard.press('Alt+B')
     await enter(page, 'ABC123', '', '5', '200', '')
     await keyboard.type('250')
@@ -202,7 +203,7 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
   await typeSoap('Other soap')
   await button(page, 'Add New Item').dblclick()
   await expect.poll(stocks).toEqual([5, 15])
-  await itemName(page).focus()
+  await itemName(page).click()
   await typeSoap('Third soap')
   await button(page, 'Add Stock…').click()
   await expect(dialog(page, 'Select item for stock').getByText(/^Item Code/)).toHaveCount(2)

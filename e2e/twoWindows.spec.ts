@@ -36,6 +36,10 @@ test('two windows of a till each keep the product typed there, and both show a n
     await page.keyboard.type(page === other ? 'Tea' : 'Rice')
   }
   expect([await openProductForm(other), await openProductForm(till.page)]).toEqual(['Tea', 'Rice'])
+  // The second window's goes with it.
+  const question = other.waitForEvent('dialog')
+  await other.close({ runBeforeUnload: true })
+  await (await question).dismiss()
 
   for (const page of windows) {
     await openTill(page)

@@ -89,8 +89,9 @@ export function CategoryField() {
 
 export function ItemNameField() {
   const form = useProductFormStore()
-  const { productName, known, categories, categoryId, categoryQuery } = useProductForm(
+  const { productName, keptName, known, categories, categoryId, categoryQuery } = useProductForm(
     'productName',
+    'keptName',
     'known',
     'categories',
     'categoryId',
@@ -125,6 +126,7 @@ export function ItemNameField() {
         category ? 'Category suggestions — 3+ letters search all' : 'Type 3+ letters to search all items'
       }
       value={productName}
+      kept={keptName}
       onChange={productName => form.setState({ productName })}
       onClear={productName !== '' && (() => form.setState({ productName: '' }))}
       onFocus={() => form.setState({ moneyPadField: null })}

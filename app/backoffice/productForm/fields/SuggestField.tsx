@@ -17,6 +17,8 @@ interface SuggestFieldProps
   entry: EntryName
   /** Asked only while the list is open. */
   suggest: () => Suggestions
+  /** This text was taken over from the last product: the first click marks it, so that it is typed over. */
+  kept?: string
   /** Offers "✕ Clear". */
   onClear?: false | (() => void)
   actions?: ReactNode
@@ -25,11 +27,13 @@ interface SuggestFieldProps
 const MOST_SHOWN = 100
 
 /** A text of one's own, with those that the shop has used below it. Enter takes one only after the Down arrow chose it. */
-export function SuggestField({ entry, suggest, onClear, actions, ...field }: SuggestFieldProps) {
+export function SuggestField({ entry, suggest, onClear, actions, kept, ...field }: SuggestFieldProps) {
   const form = useProductFormStore()
   const id = useId()
   const [isOpen, setOpen] = useState(false)
   const [marked, setMarked] = useState(-1)
+  const [isClicked, setClicked] = useState(false)
+  const isTypedOver = Boolean(kept) && kept === field.value && !isClicked
   const { options: all, hint }: Suggestions = isOpen ? suggest() : { options: [] }
   const options = all.slice(0, MOST_SHOWN)
   const chosen = options[marked]
@@ -82,8 +86,19 @@ export function SuggestField({ entry, suggest, onClear, actions, ...field }: Sug
           // A save leads back to the name, and the list would lie over what is chosen for the next product.
           show(!form.getState().saving)
         }}
-        onClick={() => isOpen || show(true)}
+        onMouseDown={({ currentTarget: input }) => {
+          if (!isTypedOver) return
+          input.focus()
+          // Browsers unmark what a click falls on, and only after the click was told.
+          input.setSelectionRange(0, 0)
+        }}
+        onClick={({ currentTarget: input }) => {
+          if (isTypedOver && input.selectionStart === input.selectionEnd) input.select()
+          setClicked(true)
+          if (!isOpen) show(true)
+        }}
         onBlur={event => {
+          setClicked(false)
           field.onBlur?.(event)
           show(false)
         }}

@@ -3,12 +3,14 @@ import { authService } from '../../../auth/authService'
 import {
   getLastSelections,
   getProductAddFormDraft,
+  isDraftOfWindow,
   saveProductAddFormDraft,
 } from '../../../data/products/form/formMemory'
 import { getAIFieldSettings, getFieldSettings } from '../../../data/products/form/formSettings'
+import { askBeforeUnload } from '../../../foundation/askBeforeUnload'
 import { deviceSetting } from '../../../foundation/deviceSetting'
 import { draftOf, valuesOfDraft } from './draft'
-import { createProductFormStore, type ProductFormState, type ProductFormStore } from './store'
+import { createProductFormStore, isBegun, type ProductFormState, type ProductFormStore } from './store'
 import { EMPTY_VALUES } from './values'
 
 const DRAFT_AFTER_MS = 400
@@ -64,9 +66,11 @@ export function holdNewProductForm(): ProductFormStore {
 /** How a new product begins on this device. Read before the form is drawn, so that it never replaces what is typed. */
 export function restoreNewProduct({ withDraft }: { withDraft: boolean }): Partial<ProductFormState> {
   const draft = withDraft ? getProductAddFormDraft() : null
+  const last = getLastSelections()
   return {
+    keptName: typeof last.product_name === 'string' ? last.product_name : '',
     barcodeStickerPrinted: noNeedSticker.read(),
-    ...valuesOfDraft({ ...getLastSelections(), packetMode: false, ...draft }),
+    ...valuesOfDraft({ ...last, packetMode: false, ...draft }),
     // Its photos are not in the draft.
     imagesMode: false,
     ...currencyPreferences.read(),
@@ -101,7 +105,18 @@ function keepDraft(form: ProductFormStore): () => void {
     // A full storage keeps the one before.
     savedAt = getProductAddFormDraft()?._savedAt
   }
+  let stopAsking: (() => void) | null = null
+  function askWhileBegun(): void {
+    const isLost = isDraftOfWindow() && isBegun(form.getState())
+    if (isLost) stopAsking ??= askBeforeUnload()
+    else {
+      stopAsking?.()
+      stopAsking = null
+    }
+  }
+  askWhileBegun()
   const stop = form.subscribe((now, before) => {
+    askWhileBegun()
     const { foreignMode, currencyRate } = now
     if (foreignMode !== before.foreignMode || currencyRate !== before.currencyRate)
       currencyPreferences.write({ foreignMode, currencyRate })
@@ -119,6 +134,7 @@ function keepDraft(form: ProductFormStore): () => void {
   window.addEventListener('pagehide', write)
   return () => {
     stop()
+    stopAsking?.()
     write()
     window.removeEventListener('pagehide', write)
   }

@@ -51,6 +51,8 @@ export interface ProductFormState extends ProductValues, PriceMarks {
   isEdit: boolean
   /** The product that is being edited, as it is stored now: its stock follows every sale. */
   product: Product | null
+  /** The name with which this entry began, of the product before. */
+  keptName: string
   /** Counts the products of this sitting. An answer that was asked for under another number comes too late. */
   entry: number
   saving: boolean
@@ -88,6 +90,7 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
     opened: null,
     isEdit: false,
     product: null,
+    keptName: '',
     entry: 0,
     saving: false,
     fieldSettings: getFieldSettings(),
@@ -108,7 +111,8 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
 
 /** Empties what belongs to one product. Supplier, bill, category, brand and name stay for the next one. */
 export function beginNextEntry(form: ProductFormStore, further?: Partial<ProductValues>): void {
-  form.setState(({ entry }) => ({
+  form.setState(({ entry, productName }) => ({
+    keptName: productName,
     ...EMPTY_ENTRY,
     ...NO_MARKS,
     ...further,
@@ -121,6 +125,11 @@ export function beginNextEntry(form: ProductFormStore, further?: Partial<Product
     moneyPadField: null,
   }))
 }
+
+/** Whether something of a new product was typed, not only taken over from the one before. */
+export const isBegun = (state: ProductFormState) =>
+  state.productName !== state.keptName ||
+  Object.entries(EMPTY_ENTRY).some(([name, empty]) => Reflect.get(state, name) !== empty)
 
 export const ProductFormContext = createContext<ProductFormStore | null>(null)
 

@@ -84,6 +84,9 @@ function decide(release: (() => void) | null): void {
   if (!ownsDraft) release?.()
 }
 
+/** The draft of this window goes with it. */
+export const isDraftOfWindow = () => !ownsDraft
+
 /** The product that was being entered when the form was left. */
 export function getProductAddFormDraft(): Record<string, unknown> | null {
   const key = keyFor(DRAFT)
