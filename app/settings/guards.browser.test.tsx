@@ -64,24 +64,31 @@ test('a receipt template is saved only after it was read, and only for its own b
   expect(Object.keys(sent)).toHaveLength(35)
 })
 
-test('the first save of the receipt form puts nothing on the receipts that nobody has written', async () => {
+test('a save of the receipt form takes nothing from another device, and adds nothing that nobody has written', async () => {
   const branch = { branch_name: 'Kandy', address: '5 Hill Street', phone: '081 222 3333' }
   await fill({
     tables: [row('businesses', 1, { business_name: 'Perera Stores' }), row('branches', 10, branch)],
   })
-  let sent: object = {}
+  let [sent, settings]: object[] = [{}, { show_item_code: false }]
   server.routes['receipt-settings'] = ({ body }) => {
     sent = body
-    return { body: { settings: { show_item_code: false } } }
+    return { body: { settings } }
   }
   show(<ReceiptSettingsPanel />)
   await page.getByLabelText('Item Code').click()
   await expect.element(page.getByPlaceholder('Perera Stores')).toHaveValue('')
   await expect.element(page.getByPlaceholder('5 Hill Street')).toHaveValue('')
+  settings = { show_item_code: false, footer_message: 'Happy new year!' }
   await button('Save Receipt Settings').click()
   await expect
     .poll(() => sent)
-    .toMatchObject({ show_item_code: true, business_name: '', business_address: '', business_phone: '' })
+    .toMatchObject({
+      show_item_code: true,
+      footer_message: 'Happy new year!',
+      business_name: '',
+      business_address: '',
+      business_phone: '',
+    })
 })
 
 test('a key that was typed for one branch is gone in the next', async () => {

@@ -4,7 +4,10 @@ import { authService } from '../../auth/authService'
 import { usePermissions } from '../../auth/permissions'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { useReading } from '../../foundation/reading/useReading'
-import { setBusinessReceiptSettings } from '../../printing/receipts/template/businessReceiptSettings'
+import {
+  fetchBusinessReceiptSettings,
+  setBusinessReceiptSettings,
+} from '../../printing/receipts/template/businessReceiptSettings'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { undo } from '../../ui/controls/icons'
@@ -49,8 +52,23 @@ export function ReceiptSettingsPanel() {
   )
 }
 
-async function saveReceiptSettings(template: Template, businessId: number | null): Promise<void> {
+/** The template is stored whole, so what was changed here is laid over what other devices have saved meanwhile. */
+async function saveReceiptSettings(
+  opened: Template,
+  changes: Partial<Template>,
+  businessId: number | null,
+): Promise<void> {
   try {
+    const latest = await fetchBusinessReceiptSettings()
+    // Offline, the save itself says what to do.
+    if (!latest && navigator.onLine) throw new Refusal('The server did not answer. Please try again.')
+    const current = latest?.template ? toTemplate(latest.template) : opened
+    const template = { ...current, ...changes }
+    // Only drawn at another width: it may have been the logo before.
+    if (changes.logo_data && !changes.logo_original_dataurl) {
+      template.logo_data = current.logo_data
+      template.logo_preview = current.logo_preview
+    }
     // The slider may have moved a moment ago.
     const logo = await resizeLogo(template, template.logo_print_width)
     if ((await authService.getUser())?.business_id !== businessId)
@@ -70,7 +88,10 @@ async function startAnew(): Promise<void> {
 
 function TemplateForm({ template, usual, businessId, isCurrent }: LoadedTemplate) {
   const { isOwnerOrAdmin, loading } = usePermissions()
-  const form = useForm({ initial: template, save: values => saveReceiptSettings(values, businessId) })
+  const form = useForm({
+    initial: template,
+    save: (_, changes) => saveReceiptSettings(template, changes, businessId),
+  })
   return (
     <fieldset
       disabled={!isCurrent || !isOwnerOrAdmin || form.isBusy}
