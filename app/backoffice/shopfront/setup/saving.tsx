@@ -18,27 +18,30 @@ export function useSetupForm<Values extends Partial<ShopChoices>>(
   { settings, onSaved }: SetupProps,
   stored: Values,
 ) {
-  const [edits, setEdits] = useState<Values | null>(null)
+  const [edits, setEdits] = useState<Partial<Values>>({})
   const task = useTask()
-  useUnsavedWork(edits)
-  const values = edits ?? stored
-  const set = (fields: Partial<Values>) => setEdits({ ...values, ...fields })
+  const isChanged = Object.keys(edits).length > 0
+  useUnsavedWork(isChanged && edits)
+  const values = { ...stored, ...edits }
   return {
     values,
-    set,
-    isChanged: edits !== null,
+    set: (fields: Partial<Values>) => setEdits({ ...edits, ...fields }),
+    isChanged,
     isBusy: task.isBusy,
     fault: task.fault,
     field: <Name extends keyof Values>(name: Name) => ({
       value: values[name],
-      onChange: (value: Values[Name]) => setEdits({ ...values, [name]: value }),
+      onChange: (value: Values[Name]) => setEdits({ ...edits, [name]: value }),
     }),
-    save: (body: Values, message: string) =>
+    /** Other devices may have changed the other fields meanwhile. */
+    save: (tidied: Partial<Values>, message: string) =>
       task.run(async () => {
+        const body = { ...tidied }
+        for (const name in body) if (isChanged && !(name in edits)) delete body[name]
         const call = { method: 'PATCH', body, fallback: 'Failed to save' } as const
         onSaved(await shopfrontManageRequest<ShopSettings>('settings', settings.business_id, call))
         // What was typed while the answer was on its way stays.
-        setEdits(now => (now === edits ? null : now))
+        setEdits(now => (now === edits ? {} : now))
         showToast(message, { type: 'success', duration: 3000, topic: 'shop-settings' })
       }),
   }
