@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { AI_ANSWER_WITHIN_MS } from '../common/ai/extraction'
+import type { PrinterNetwork } from '../common/printers/networkPrinter'
 import { DEFAULT_CHAT_URL } from '../common/shop/messages'
 import { bareDomain } from '../common/shop/settings'
-import { type PrinterNetwork, readPrinterNetwork } from './printing/networkSettings'
+import { readPrinterNetwork } from './printing/networkSettings'
 import { readSocialSettings, type SocialSettings } from './social/settings'
 
 /** Every setting of the server. They are environment variables, read and checked once, and listed in the README. */

@@ -1,11 +1,5 @@
 import { BlockList, isIPv4 } from 'node:net'
-import { isPort } from '../../common/printers/networkPrinter'
-
-/** Where this server may send print jobs. Any member can type an address, so the server's owner draws the line. */
-export interface PrinterNetwork {
-  addresses: BlockList
-  ports: [first: number, last: number]
-}
+import { isPort, type PrinterNetwork } from '../../common/printers/networkPrinter'
 
 export const PRIVATE_NETWORKS = { '10.0.0.0': 8, '172.16.0.0': 12, '192.168.0.0': 16, '127.0.0.0': 8 }
 
@@ -18,13 +12,11 @@ const isPrivate = (address: string, bits: number) =>
   })
 
 /** From "192.168.1.0/24, 10.0.0.7" and "9100-9109". A text is the sentence that says what is wrong with them. */
-export function readPrinterNetwork(addressList: string, portRange: string): PrinterNetwork | string {
-  const addresses = new BlockList()
-  for (const entry of addressList.split(',')) {
+export function readPrinterNetwork(addresses: string, portRange: string): PrinterNetwork | string {
+  for (const entry of addresses.split(',')) {
     const [, address = '', bits = '32'] = /^([\d.]+)(?:\/(\d+))?$/.exec(entry.trim()) ?? []
     if (!isIPv4(address) || !isPrivate(address, Number(bits)))
       return `NETWORK_PRINTERS takes addresses of a private network, such as 192.168.1.0/24, not "${entry.trim()}".`
-    addresses.addSubnet(address, Number(bits))
   }
   const [first = '', last = first] = (portRange || '9100-9109').split('-')
   if (!isPort(first) || !isPort(last))

@@ -3,7 +3,6 @@ import { z } from 'zod'
 import {
   NETWORK_PRINT_PATH,
   NETWORK_TEST_PATH,
-  NO_NETWORK_PRINTING,
   parseNetworkAddress,
 } from '../../common/printers/networkPrinter'
 import { requireSession } from '../accounts/gate'
@@ -34,7 +33,6 @@ export async function printingRoutes(app: FastifyInstance, { database, config }:
   }
 
   async function print(connection: unknown, bytes: Uint8Array, done: string) {
-    if (!config.printerNetwork) return failed(NO_NETWORK_PRINTING)
     const address = parseNetworkAddress(String(connection))
     if (!address) return failed('Use a valid host or IP address')
     const fault = await sendToPrinter(config.printerNetwork, address, bytes)

@@ -1,7 +1,6 @@
 import { lookup } from 'node:dns/promises'
 import { connect } from 'node:net'
-import { type NetworkAddress, NOT_AMONG_PRINTERS } from '../../common/printers/networkPrinter'
-import type { PrinterNetwork } from './networkSettings'
+import { type NetworkAddress, type PrinterNetwork, refusalFor } from '../../common/printers/networkPrinter'
 
 /** For an answer to the call, and for each further part of the job. */
 const PATIENCE_MS = 5_000
@@ -20,17 +19,17 @@ const lastJobs = new Map<string, Promise<unknown>>()
 
 /** Hands bytes to a printer of the shop's network. Gives the sentence that says why not, or null. */
 export async function sendToPrinter(
-  { addresses, ports }: PrinterNetwork,
+  network: PrinterNetwork | null,
   { host, port }: NetworkAddress,
   bytes: Uint8Array,
 ): Promise<string | null> {
-  if (port < ports[0] || port > ports[1])
-    return `Port ${port} is no printer port on this server. Try ${ports[0]}.`
   // The address that was checked is the one that is called: a name could mean another one a moment later.
-  const { address } = await lookup(host, 4).catch(() => ({ address: null }))
-  if (!address) return NOT_REACHABLE
-  if (!addresses.check(address)) return NOT_AMONG_PRINTERS
+  const found = await lookup(host, 4).catch(() => null)
+  const refusal = refusalFor(network, { host: found?.address ?? host, port })
+  if (refusal) return refusal
+  if (!found) return NOT_REACHABLE
 
+  const { address } = found
   const key = `${address}:${port}`
   const latestStart = Date.now() + LONGEST_WAIT_MS
   const job = Promise.resolve(lastJobs.get(key)).then(() =>

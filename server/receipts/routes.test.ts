@@ -8,7 +8,7 @@ const TAKE_OUT = join(import.meta.dirname, '../database/migrations/360-receipt-t
 const PATH = '/api/v1/receipt-settings'
 
 test('a business has one receipt template, which its owner changes and all its staff print by', async () => {
-  const about = { public_url: 'https://pos.example.lk', prints_on_network: false }
+  const about = { public_url: 'https://pos.example.lk', network_printers: null }
   const server = await testServer({ publicUrl: about.public_url })
   const { owner, businessId, branchId } = await newShop(server)
   const cashier = await hire(server, businessId, branchId, 'cashier')

@@ -33,7 +33,7 @@ export async function receiptRoutes(app: FastifyInstance, { config, database }: 
     const template = await findTemplate(database, askedPlace(request).businessId)
     const about: AboutServer = {
       public_url: config.publicUrl,
-      prints_on_network: config.printerNetwork !== null,
+      network_printers: config.printerNetwork,
     }
     return { settings: template?.settings ?? {}, ...about }
   })

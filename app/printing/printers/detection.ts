@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla'
 import { stripControlChars } from '../../../common/text/cleanText'
-import { aboutServer } from '../../foundation/aboutServer'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { isWindowsDeviceApp, nativeDevice } from '../../foundation/shells/nativeDevice'
 import { onStored } from '../../storage/live/onStored'
 import { webUsb } from '../dispatch/transports/webUsb'
 import type { Printer } from './printer'
 import { getAllLocalPrinters } from './printerRegistry'
+import { refusalOf } from './refusalOf'
 import { formatUsbPrinterId } from './usbPrinterId'
 
 const AFTER_SIGN_IN_MS = 1_000
@@ -101,8 +101,9 @@ export function describeUsbDevice(device: {
 /** A network printer on which this server does not print. */
 export const REFUSED = 'refused'
 
-function statusOf({ type, connection, status }: Printer, devices: readonly UsbPrinterDevice[]) {
-  if (type === 'network' && aboutServer.read().prints_on_network === false) return REFUSED
+function statusOf(printer: Printer, devices: readonly UsbPrinterDevice[]) {
+  const { type, connection, status } = printer
+  if (refusalOf(printer)) return REFUSED
   if (type !== 'usb') return status
   const isThere = devices.some(({ usbId }) => usbId === connection.toUpperCase())
   return isThere ? 'connected' : 'not_connected'

@@ -8,6 +8,7 @@ import { findReceiptPrinter } from '../../printing/printers/chosenReceiptPrinter
 import { detectedPrinters } from '../../printing/printers/detection'
 import { useChoice } from '../../printing/printers/printerChoice'
 import type { ReceiptPrinter } from '../../printing/printers/receiptPrinter'
+import { refusalOf } from '../../printing/printers/refusalOf'
 import { useIsOnline } from '../../sync/status/link'
 import { readSyncFacts } from '../../sync/status/useSyncStatus'
 import { Icon } from '../../ui/controls/Icon'
@@ -61,11 +62,12 @@ function PrinterPill() {
   const choice = useChoice('receipt')
   const { printers, usbDevices } = useStore(detectedPrinters)
   const printer = choice ? findReceiptPrinter(choice, printers ?? []) : null
-  const { prints_on_network = true } = aboutServer.use()
+  // What the server says of its printers may come later than they do.
+  aboutServer.use()
   const isThere = (one: ReceiptPrinter) =>
     one.transport === 'usb'
       ? usbDevices.some(({ usbId }) => usbId === one.usbId.toUpperCase())
-      : one.transport !== 'network' || prints_on_network
+      : one.transport !== 'network' || !printers?.some(saved => saved.id === one.id && refusalOf(saved))
   const isConnected = printer && isThere(printer)
   return (
     <Pill

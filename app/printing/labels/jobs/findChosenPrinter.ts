@@ -1,4 +1,3 @@
-import { aboutServer } from '../../../foundation/aboutServer'
 import { type AppEventName, onAppEvent } from '../../../foundation/events'
 import { onStored } from '../../../storage/live/onStored'
 import { findAllowedDevice } from '../../dispatch/transports/usbChooser'
@@ -23,8 +22,6 @@ export async function findChosenPrinter(): Promise<FoundLabelPrinter | null> {
       const isThere = await checkRemoteUserAvailableForRole(printer.userId, 'barcode', { forceRefresh: true })
       return { ...found, isThere }
     }
-    if (printer.transport === 'network')
-      return { ...found, isThere: aboutServer.read().prints_on_network !== false }
     if (printer.transport !== 'usb') return { ...found, isThere: true }
     return { ...found, isThere: (await findAllowedDevice(printer.usbId)) !== undefined }
   } catch (error) {

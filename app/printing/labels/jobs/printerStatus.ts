@@ -1,6 +1,6 @@
-import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import type { LabelPrinter } from '../../printers/chosenLabelPrinter'
 import type { Printer } from '../../printers/printer'
+import { refusalOf } from '../../printers/refusalOf'
 import { statusText, windowsStatusLabel } from '../../printers/screen/printerTexts'
 
 /** The chosen label printer as it was just found. */
@@ -8,7 +8,7 @@ export interface FoundLabelPrinter {
   printer: LabelPrinter
   /** Its record, where it has one. */
   saved?: Pick<Printer, 'type' | 'connection' | 'shell' | 'status'>
-  /** A USB printer is plugged in and allowed, the person behind a remote one is online, the server calls printers. */
+  /** A USB printer is plugged in and allowed, the person behind a remote one is online. */
   isThere: boolean
 }
 
@@ -46,14 +46,15 @@ export function describeLabelPrinter(
       return describeUsb(isThere, reply)
     case 'localService':
       return { ...ATTACHED, word: 'Configured', detail: `Localhost · ${printer.address || 'localhost:9753'}` }
-    case 'network':
-      if (!isThere)
-        return { ...AWAY, word: 'Not set up', detail: NO_NETWORK_PRINTING, refusal: NO_NETWORK_PRINTING }
+    case 'network': {
+      const refusal = saved && refusalOf(saved)
+      if (refusal) return { ...AWAY, word: 'Not set up', detail: refusal, refusal }
       return {
         ...ATTACHED,
         word: 'Configured',
         detail: ['Network', saved?.connection.trim()].filter(Boolean).join(' · '),
       }
+    }
     case 'remote':
       if (isThere) return { ...READY, word: 'Online', detail: 'Remote · online · ready to print' }
       return {

@@ -1,11 +1,5 @@
 import { useState } from 'react'
-import {
-  hostFault,
-  NO_NETWORK_PRINTING,
-  NOT_AMONG_PRINTERS,
-  portFault,
-  USUAL_PRINTER_PORT,
-} from '../../../../common/printers/networkPrinter'
+import { hostFault, portFault, USUAL_PRINTER_PORT } from '../../../../common/printers/networkPrinter'
 import { showToast } from '../../../foundation/events'
 import { classes } from '../../../ui/classes'
 import { Button } from '../../../ui/controls/Button'
@@ -15,12 +9,10 @@ import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { autoDetectPrinters } from '../detection'
 import { addPrinter } from '../printerRegistry'
+import { refusalOf } from '../refusalOf'
 import { type NetworkTest, testNetworkPrinter } from './networkTest'
 import { Section } from './Section'
 import { tellOutcome } from './tellOutcome'
-
-/** After these the server will print there no more than it did. */
-const REFUSALS = [NO_NETWORK_PRINTING, NOT_AMONG_PRINTERS]
 
 const EMPTY = { name: '', host: '', port: String(USUAL_PRINTER_PORT) }
 
@@ -100,7 +92,7 @@ export function NetworkSection() {
           {testing.isBusy ? 'Checking…' : testing.fault || describe(result)}
         </p>
       </div>
-      {result?.success === false && !REFUSALS.includes(result.message) && (
+      {result?.success === false && !refusalOf({ type: 'network', connection }) && (
         <p className="text-sm text-muted">If it printed but test failed, use Add manually.</p>
       )}
       <div className="flex flex-wrap gap-2">

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { aboutServer } from '../../../foundation/aboutServer'
 import type { OnlinePrinterUser } from '../../remote/onlinePrinters'
 import type { Printer } from '../printer'
 import { chosenOption, printerInUse, printerOptions, type Surroundings } from './printerOptions'
@@ -97,10 +98,11 @@ test.each([
   ['localhost:pos', { name: 'Localhost POS', tone: 'good' }],
   ['Kitchen', { tone: 'bad', note: expect.stringContaining('sets NETWORK_PRINTERS') }],
 ])('the choice %s is in use as %j', (choice, shown) => {
+  aboutServer.write({ network_printers: null })
   const printers = [
     printer('Counter'),
     printer('Unplugged', { status: 'not_connected' }),
-    printer('Kitchen', { type: 'network', status: 'refused' }),
+    printer('Kitchen', { type: 'network', status: 'refused', connection: '192.168.1.50:9100' }),
   ]
   expect(printerInUse(around({ choice, printers, service: online }))).toMatchObject(shown)
 })

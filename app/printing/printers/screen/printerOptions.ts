@@ -1,4 +1,3 @@
-import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import { isWindowsDeviceApp } from '../../../foundation/shells/nativeDevice'
 import type { Tone } from '../../../ui/controls/State'
 import {
@@ -11,6 +10,7 @@ import { roadTo } from '../chosenReceiptPrinter'
 import { isUsable, REFUSED, type WindowsPrinter } from '../detection'
 import { isPrinter, type Printer, type PrinterRole } from '../printer'
 import { PRINT_DIALOG, PRINT_SERVICE } from '../printerChoice'
+import { refusalOf } from '../refusalOf'
 import { typeLabel, windowsStatusLabel } from './printerTexts'
 import { isRemoteOnline, remoteName, remoteOptionOf, remoteOptions } from './remoteOptions'
 
@@ -127,10 +127,11 @@ export function printerInUse(given: Surroundings): {
     return { name, note: windowsStatusLabel(status), hint: 'Windows queue status unverified' }
   }
   const state = ready(isUsable(printer))
+  const refusal = refusalOf(printer)
   return {
     name,
     ...state,
-    ...(status === REFUSED && { note: NO_NETWORK_PRINTING }),
+    ...(refusal && { note: refusal }),
     ...(shell?.transport === 'system' && { note: windowsStatusLabel(status, shell.device) }),
   }
 }

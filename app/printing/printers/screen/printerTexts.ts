@@ -1,6 +1,6 @@
-import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import { REFUSED } from '../detection'
 import type { Printer } from '../printer'
+import { refusalOf } from '../refusalOf'
 
 const TYPES: Record<string, string> = {
   android: 'Android native',
@@ -51,10 +51,9 @@ export function statusText({
   return `${road} · ${CABLE_OR_NETWORK[status] ?? 'Not connected'}`
 }
 
-export function statusHint({ type, status }: Printer): string | undefined {
-  if (status === REFUSED) return NO_NETWORK_PRINTING
-  if (type !== 'usb') return undefined
-  return status === 'connected'
+export function statusHint(printer: Printer): string | undefined {
+  if (printer.type !== 'usb') return refusalOf(printer) ?? undefined
+  return printer.status === 'connected'
     ? 'USB device is connected and authorized'
     : 'USB device not found. Connect the printer and authorize in browser.'
 }

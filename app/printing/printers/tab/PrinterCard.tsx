@@ -1,4 +1,3 @@
-import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import { authService } from '../../../auth/authService'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { showToast } from '../../../foundation/events'
@@ -9,9 +8,10 @@ import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { Facts } from '../../../ui/lists/Facts'
 import { makeDefault } from '../defaultPrinter'
-import { autoDetectPrinters, isUsable, REFUSED } from '../detection'
+import { autoDetectPrinters, isUsable } from '../detection'
 import { isPrinter, type Printer } from '../printer'
 import { forgetPrinter } from '../printerRegistry'
+import { refusalOf } from '../refusalOf'
 import { typeLabel } from '../screen/printerTexts'
 import { checkPrinterConnection, type Report, selectDevice, testPrinter } from './printerChecks'
 import { userPrinter } from './userPrinter'
@@ -42,7 +42,6 @@ export function PrinterCard({ printer, onEdit }: { printer: Printer; onEdit: () 
   const isMine = isPrinter(printer, mine.use() ?? '')
   // A network printer is taken on trust; a helper's or a cloud's has never been seen.
   const isOnline = type === 'network' ? isUsable(printer) : printer.status === 'connected'
-  const whyNot = printer.status === REFUSED ? NO_NETWORK_PRINTING : 'Not Connected'
 
   function makeMine() {
     mine.write(id)
@@ -69,7 +68,7 @@ export function PrinterCard({ printer, onEdit }: { printer: Printer; onEdit: () 
           ['Connection:', connection],
           ['Paper Width:', `${Number(paperWidth) || 80}mm`],
           ['Auto-print:', autoPrint === false ? 'No' : 'Yes'],
-          ['Status:', isOnline ? 'Online (Connected)' : whyNot],
+          ['Status:', isOnline ? 'Online (Connected)' : (refusalOf(printer) ?? 'Not Connected')],
         ]}
       />
       <div className="-mx-1 mt-auto -mb-1 flex flex-wrap">

@@ -1,10 +1,10 @@
-import { NO_NETWORK_PRINTING } from '../../../../common/printers/networkPrinter'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { sendReceipt } from '../../dispatch/sendReceipt'
 import { askForDevice, findAllowedDevice, isNothingChosen } from '../../dispatch/transports/usbChooser'
 import { type UsbDevice, webUsb } from '../../dispatch/transports/webUsb'
 import { roadTo } from '../chosenReceiptPrinter'
 import type { Printer } from '../printer'
+import { refusalOf } from '../refusalOf'
 import { testReceipt } from '../testReceipt'
 import { parseUsbPrinterId } from '../usbPrinterId'
 
@@ -92,7 +92,7 @@ export async function testPrinter(printer: Printer): Promise<Report> {
     if (isNothingChosen(error))
       return ['USB Printer Not Connected', 'Please connect the printer and try again.']
     const message = errorMessage(error)
-    if (message === NO_NETWORK_PRINTING) return [message]
+    if (message === refusalOf(printer)) return [message]
     return [
       'Test Print Failed',
       ...about,
