@@ -8,6 +8,7 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import { askForRegisterChange } from '../../data/registers/registerChange'
 import { setTillCashierSource } from '../../data/registers/session'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
+import { emitAppEvent } from '../../foundation/events'
 import { storeChoice } from '../../printing/printers/printerChoice'
 import { fill, row, shop } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
@@ -252,6 +253,24 @@ test('nobody is asked for a register that another window has opened for him', as
   await bulkUpsert('tables', [register(1, {})])
   await gone()
   await currentNumber().toBe('REG-1')
+})
+
+test('on a new device the till asks for a PIN as soon as it has heard of one', async () => {
+  const draw = show(<PosPage user={user} onBack={() => {}} />)
+  await openRegisterDialog().toBeVisible()
+  await bulkUpsert('tables', [cashier(31, 'Amal', '1234')])
+  await shown('Cashier Login').toBeVisible()
+
+  // The register was opened before that.
+  draw(null)
+  await withoutOfflineDB()
+  await fill({ tables: [register(1, { cashier_id: 7 })] })
+  draw(<PosPage user={user} onBack={() => {}} />)
+  await currentNumber().toBe('REG-1')
+  await gone()
+  await bulkUpsert('tables', [cashier(31, 'Amal', '1234')])
+  emitAppEvent('initialSyncCompleted', { lastSync: new Date().toISOString() })
+  await shown('Cashier Login').toBeVisible()
 })
 
 test('a register that is open since yesterday is closed from its warning', async () => {

@@ -14,7 +14,7 @@ import { getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
 import { followCashOut } from './followCashOut'
 import { followRegisterAge } from './followRegisterAge'
 import { startChangeRegisterFlow } from './registerFlows'
-import { lookAgain, takeRegisterOpenedElsewhere } from './runGate'
+import { lookAgain, reconsiderOpening } from './runGate'
 
 /** Keeps it settled who sells at this till and into which register, until the returned function is called. */
 export function followAccess(till: Till): () => void {
@@ -36,7 +36,11 @@ export function followAccess(till: Till): () => void {
     }),
     onAppEvent('openDrawerSelectionRequested', look),
     askWhenRegisterIsGone(till),
-    followStored(['cash_registers'], () => void takeRegisterOpenedElsewhere(till)),
+    followStored(['cash_registers', 'employees'], () => void reconsiderOpening(till)),
+    // Whoever was quicker than the first download sells into a register that was opened without a PIN.
+    onAppEvent('initialSyncCompleted', () => {
+      if (till.getState().register.isOpen) look()
+    }),
     followCashier(till),
     followCashOut(till),
     followRegisterAge(till),

@@ -14,7 +14,7 @@ import { collectPosGateFacts } from './gateFacts'
 const MESSAGE_MS = 8000
 
 /** The newest run of each till; what an older one finds out is out of date. */
-const runs = new WeakMap<Till, { isAutomatic: boolean; hasMissedRegister: boolean }>()
+const runs = new WeakMap<Till, { isAutomatic: boolean; hasMissedNews: boolean }>()
 
 /** Tills that ask for a register because they found none, and not because somebody wants another one. */
 const foundNone = new WeakMap<Till, OpenLayer | undefined>()
@@ -26,7 +26,7 @@ const foundNone = new WeakMap<Till, OpenLayer | undefined>()
 export async function runPosSessionGate(till: Till, intent: GateIntent, isAutomatic = false): Promise<void> {
   // The result of a close is being read.
   if (isRegisterPromptHeld() && intent !== 'afterClose') return
-  const run = { isAutomatic, hasMissedRegister: false }
+  const run = { isAutomatic, hasMissedNews: false }
   runs.set(till, run)
   const isNewest = () => till.isAlive() && runs.get(till) === run
   const decide = () => settle(till, intent, isNewest)
@@ -46,7 +46,7 @@ export async function runPosSessionGate(till: Till, intent: GateIntent, isAutoma
   } finally {
     if (runs.get(till) === run) runs.delete(till)
   }
-  if (run.hasMissedRegister) await takeRegisterOpenedElsewhere(till)
+  if (run.hasMissedNews) await reconsiderOpening(till)
 }
 
 async function settle(till: Till, intent: GateIntent, isNewest: () => boolean): Promise<GateDecision> {
@@ -75,15 +75,18 @@ export async function lookAgain(till: Till): Promise<void> {
 const openingDialog = (till: Till) =>
   till.getState().layers.find(layer => layer.name === 'cashRegister' && layer.data.mode === 'open')
 
-/** Nobody is asked to open a register that another window has opened for him. Those of others interrupt no count. */
-export async function takeRegisterOpenedElsewhere(till: Till): Promise<void> {
+/**
+ * Nobody is asked to open a register that another window has opened for him, nor past a PIN that a new device has only
+ * just heard of. The registers of others interrupt no count.
+ */
+export async function reconsiderOpening(till: Till): Promise<void> {
   const current = runs.get(till)
-  if (current) current.hasMissedRegister = true
+  if (current) current.hasMissedNews = true
   const isAsking = () => openingDialog(till) !== undefined && openingDialog(till) === foundNone.get(till)
   if (current || !isAsking()) return
   try {
     const { step } = decidePosGateStep(await collectPosGateFacts(till, 'enter'))
-    if (step === 'ready' && isAsking()) await lookAgain(till)
+    if ((step === 'ready' || step === 'login') && isAsking()) await lookAgain(till)
   } catch (error) {
     logCaughtError('Error checking cash register', error, { level: 'error' })
   }
