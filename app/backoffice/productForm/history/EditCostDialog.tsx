@@ -1,10 +1,10 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { entityRefId } from '../../../data/records/shopRows'
 import { updateStockMovementCost } from '../../../data/stock/editMovement'
 import { showToast } from '../../../foundation/events'
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { NumberField } from '../../../ui/form/NumberField'
 import { useForm } from '../../../ui/form/useForm'
-import { formatFixed2 } from '../prices/formulas'
 import type { Correction } from './correction'
 
 export function EditCostDialog({ movement, productId, onClose }: Correction) {
@@ -25,7 +25,7 @@ export function EditCostDialog({ movement, productId, onClose }: Correction) {
         // Refused with a sentence: -5 must not become 5.
         negative
         inputMode="decimal"
-        help={`Current: Rs. ${formatFixed2(movement.cost)}`}
+        help={`Current: ${formatRupeesCompact(movement.cost)}`}
         {...form.field('cost')}
       />
       <p className="text-sm text-muted">

@@ -1,5 +1,5 @@
 import { type ComponentType, useState } from 'react'
-import { formatQuantity } from '../../../../common/money'
+import { formatQuantity, formatRupeesCompact } from '../../../../common/money'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { type Product, productIds } from '../../../data/products/product'
 import { keyOf } from '../../../data/records/links'
@@ -65,7 +65,7 @@ function History({ product }: { product: Product }) {
       <Figures
         label="Cost and stock"
         figures={[
-          { label: 'Average Cost', value: `Rs. ${formatFixed2(product.average_cost)}` },
+          { label: 'Average Cost', value: formatRupeesCompact(product.average_cost) },
           { label: 'Current Stock', value: formatQuantity(product.stock) },
         ]}
       />
@@ -101,9 +101,9 @@ function History({ product }: { product: Product }) {
 }
 
 function describeCost(movement: StockIn): string {
-  if (!isStockMovementFreeIssueStockIn(movement)) return `Rs. ${formatFixed2(movement.cost)}`
+  if (!isStockMovementFreeIssueStockIn(movement)) return formatRupeesCompact(movement.cost)
   const worth = Number(movement.free_issue_unit_cost)
-  return worth > 0 ? `Free issue (ref ${formatFixed2(worth)})` : 'Free issue'
+  return worth > 0 ? `Free issue (ref ${formatRupeesCompact(worth)})` : 'Free issue'
 }
 
 function Link({ hint, onClick, children }: { hint: string; onClick: () => void; children: string }) {

@@ -1,3 +1,4 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { readTypedFigure } from '../../../../common/text/typedAmount'
 import { useLongPress } from '../../../ui/controls/useLongPress'
 import { focusEntry } from '../state/enterOrder'
@@ -75,7 +76,7 @@ export function CostCalculationRow() {
         !isEdit &&
         !foreignMode && {
           label: 'Last Cost',
-          hint: `Use last saved cost: Rs. ${formatFixed2(lastCost)}`,
+          hint: `Use last saved cost: ${formatRupeesCompact(lastCost)}`,
           take: () => takeCost(lastCost),
         }
       }

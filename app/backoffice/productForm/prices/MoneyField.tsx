@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useId, useMemo, useState } from 'react'
+import { formatRupeesCompact } from '../../../../common/money'
 import { isHandheldDevice } from '../../../foundation/isHandheldDevice'
 import { findEntry, focusNextEntryField } from '../state/enterOrder'
 import { useProductForm, useProductFormStore } from '../state/store'
@@ -76,7 +77,7 @@ export function MoneyField({ name, offer, onKeyDown, ...input }: MoneyFieldProps
           label={offer.label}
           suggestions={shown}
           activeIndex={list.activeIndex}
-          formatValue={({ value, label }) => (isMoney ? `Rs. ${label}` : String(value))}
+          formatValue={({ value }) => (isMoney ? formatRupeesCompact(value) : String(value))}
           onSelect={choose}
         />
       )}

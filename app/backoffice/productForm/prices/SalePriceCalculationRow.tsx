@@ -1,3 +1,4 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { Choice } from '../../../ui/controls/Choice'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { CalculationRow } from './CalculationRow'
@@ -45,7 +46,7 @@ export function SalePriceCalculationRow() {
       last={
         !!lastPrice && {
           label: 'Last Price',
-          hint: `Use last saved price: Rs. ${formatFixed2(lastPrice)}`,
+          hint: `Use last saved price: ${formatRupeesCompact(lastPrice)}`,
           take: () => form.setState(lastPriceChoice(lastPrice)),
         }
       }

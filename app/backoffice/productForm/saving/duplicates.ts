@@ -1,3 +1,4 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { plainText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import type { Product } from '../../../data/products/product'
@@ -38,7 +39,7 @@ export function describeProductForPicker(product: Product): string {
     product.product_name?.trim() || 'Item',
     product.variant_name?.trim(),
     `Code ${codeOf(product)}`,
-    cost !== null && `Cost ${cost.toFixed(2)}`,
+    cost !== null && `Cost ${formatRupeesCompact(cost)}`,
     stock !== null && `Stk ${stock}`,
   ]
     .filter(Boolean)

@@ -78,7 +78,7 @@ test.each([
 
 test('a product is described by what is known of it', () => {
   expect(describeProductForPicker({ id: 7 })).toBe('Item · Code 7')
-  expect(describeProductForPicker({ ...soap, stock: 12 })).toBe('Soap · Code 7 · Cost 200.00 · Stk 12')
+  expect(describeProductForPicker({ ...soap, stock: 12 })).toBe('Soap · Code 7 · Cost Rs. 200 · Stk 12')
 })
 
 test('a draft comes back as it was typed, also under older names, and rubbish in it counts as absent', () => {
