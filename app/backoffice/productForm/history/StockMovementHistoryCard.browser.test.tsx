@@ -44,7 +44,7 @@ beforeEach(async () => {
 
 test('a cost is put right and the average follows; only goods entered as free have no cost to correct', async () => {
   await button('Load More (Next 3)').click()
-  await expect.element(page.getByText('Free issue (ref 12.50)')).toHaveRole('cell')
+  await expect.element(page.getByText('Free issue (ref Rs. 12.50)')).toHaveRole('cell')
   await expect.element(button('Free issue')).toBeVisible()
   await button('Rs. 100').click()
   await userEvent.keyboard('-5{Enter}')

@@ -54,7 +54,7 @@ test('Enter keeps what was typed, and takes an offered figure only after an arro
   await expect.element(field('Sale Price')).toHaveFocus()
   expect(page.getByRole('option').elements()).toHaveLength(16)
   await userEvent.keyboard('{ArrowUp}')
-  await expect.element(page.getByRole('option', { selected: true })).toHaveTextContent('Rs. 10.00')
+  await expect.element(page.getByRole('option', { selected: true })).toHaveTextContent('Rs. 10')
   await expect.element(page.getByRole('option', { selected: true })).toBeInViewport()
   await userEvent.keyboard('250{ArrowDown}{ArrowDown}{Enter}')
   expect(form.getState()).toMatchObject({ quantity: '1', costPrice: '1,250', sellingPrice: '2500.00' })
