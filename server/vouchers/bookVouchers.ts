@@ -1,5 +1,6 @@
-import { readCents, toRupees } from '../../common/money'
+import { readCents, sumOf, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
+import { isReportableSale } from '../../common/sale/classification'
 import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
@@ -24,14 +25,23 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const found = await findVouchersByCode(records, businessId, codes)
   const vouchers = new Map(found.map(voucher => [compactVoucherCode(voucher.code), voucher]))
   const movements: Movement[] = []
-  const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill)]))
+  const tokens = await readTokens(records, businessId, bills)
+  const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill, tokens)]))
+  const spentAt = await readFirstSpends(records, businessId, found)
 
   for (const { bill, move } of moves) {
     const before = vouchers.get(move.code)
     const bill_number = String(bill.sale_number ?? '') || null
     const paidCents = Math.min(unspent.get(bill) ?? 0, readCents(before?.initial_value))
     const isReduced = before !== undefined && isReducedBy(bill, before, paidCents)
-    const trouble = before ? troubleOf(before, move, paidCents, isReduced) : 'is not known'
+    const early = before && move.sold && !before.sold_at ? spentAt.get(before.id) : undefined
+    const trouble =
+      before === undefined
+        ? 'is not known'
+        : (troubleOf(before, move, paidCents, isReduced) ??
+          (early && early.at < Date.parse(move.at)
+            ? `had been spent on bill ${early.bill_number} before it was sold`
+            : null))
     if (trouble) {
       const sentence = `Gift voucher ${before?.code ?? move.code} on bill ${bill_number} ${trouble}.`
       bill.gift_voucher_conflict = [bill.gift_voucher_conflict, sentence].filter(Boolean).join(' ')
@@ -64,14 +74,64 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   await addMovements(records, movements)
 }
 
-/** What a bill leaves for the vouchers on it, once its goods are paid. */
-function centsForVouchers(bill: Bill): number {
-  let [goods, returned] = [0, 0]
+interface FirstSpend {
+  at: number
+  bill_number: string | null
+}
+
+/** Of vouchers that paid for something before anybody had sold them. */
+async function readFirstSpends(
+  records: RecordWriter,
+  businessId: number,
+  vouchers: GiftVoucher[],
+): Promise<Map<number, FirstSpend>> {
+  const ids = vouchers
+    .filter(({ sold_at, movement_sum }) => !sold_at && readCents(movement_sum) < 0)
+    .map(({ id }) => id)
+  if (ids.length === 0) return new Map()
+  const rows = await records.query<{ voucher_id: number; created_at: Date; bill_number: string | null }>(
+    `select voucher_id, created_at, bill_number from gift_voucher_movements
+      where business_id = $1 and voucher_id = any($2) and type = 'redeem' order by created_at desc`,
+    [businessId, ids],
+  )
+  return new Map(
+    rows.map(({ voucher_id, created_at, bill_number }) => [
+      voucher_id,
+      { at: created_at.getTime(), bill_number },
+    ]),
+  )
+}
+
+/** What the exchange tokens on these bills are worth, in cents by their ids. */
+async function readTokens(
+  records: RecordWriter,
+  businessId: number,
+  bills: Bill[],
+): Promise<Map<string, number>> {
+  const named = bills.flatMap(bill => readStoredList<Fields>(bill.items)).map(tokenOf)
+  const ids = [...new Set(named.filter(Boolean))]
+  if (ids.length === 0) return new Map()
+  const rows = await records.query<{ token_id: string; amount: unknown }>(
+    `select data->>'token_id' as token_id, coalesce(data->>'amount', data->>'exchange_value') as amount
+       from exchange_tokens where business_id = $1 and data->>'token_id' = any($2) and deleted_at is null`,
+    [businessId, ids],
+  )
+  return new Map(rows.map(({ token_id, amount }) => [token_id, readCents(amount)]))
+}
+
+const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
+
+/** What a bill leaves for the vouchers on it, once its goods are paid. Goods that came back pay as far as a token says so. */
+function centsForVouchers(bill: Bill, tokens: ReadonlyMap<string, number>): number {
+  if (!isReportableSale({ ...bill, deleted_at: null })) return 0
+  let goods = 0
+  const back = new Map<string, number>()
   for (const line of readStoredList<Fields>(bill.items)) {
     const cents = readCents(line.line_total)
-    if (cents < 0) returned -= cents
+    if (cents < 0) back.set(tokenOf(line), (back.get(tokenOf(line)) ?? 0) - cents)
     else if (!getGiftVoucherCodeFromLine(line)) goods += cents
   }
+  const returned = sumOf([...back], ([token, cents]) => Math.min(cents, tokens.get(token) ?? 0))
   const goodsPaid = Math.max(0, goods - Math.max(0, readCents(bill.discount_amount)))
   return Math.max(0, readCents(bill.total_amount) + returned - goodsPaid)
 }

@@ -74,6 +74,12 @@ test('two tills that spend one voucher at once leave 0, and a refill counts from
 test.each([
   ['nothing', { total_amount: 0, payments: [], items: [] }, 0],
   ['the goods beside it', { total_amount: 150, payments: [{ method: 'cash', amount: 150 }] }, 0],
+  ['a bill that does not count', { status: 'voided' }, 0],
+  [
+    'goods that nobody had bought',
+    { total_amount: 0, payments: [], items: [{ quantity: -1, line_total: -1000 }] },
+    0,
+  ],
   ['a part of it', { total_amount: 1050, payments: [{ method: 'cash', amount: 1050 }] }, 900],
 ])('a voucher that is sold for %s stays unsold and pays for nothing', async (_, bill, amount) => {
   const { generate, push, lookUp, get } = await voucherShop()
@@ -86,6 +92,18 @@ test.each([
   ])
   expect(await lookUp(code)).toMatchObject({ status: 'unsold', balance: 0 })
   expect((await get(`/${id}/history`)).history.at(-1)).toMatchObject({ type: 'sale', amount })
+})
+
+test('whoever sells a voucher that was spent before is told, and the customer with it', async () => {
+  const { generate, push } = await voucherShop()
+  const [{ code }] = await generate(1)
+  const now = Date.now()
+  const at = (ms: number) => ({ created_at: new Date(now + ms).toISOString() })
+  const stolen = sale(0, 1, { gift_vouchers: [{ code, amount: 1000 }], sale_number: 'free1', ...at(-60_000) })
+  expect((await push([stolen])).conflicts).toEqual([])
+  expect((await push([selling(code, {}, at(0))])).conflicts[0]?.message).toContain(
+    'had been spent on bill free1 before it was sold',
+  )
 })
 
 test('a voucher of which an older till took a discount is worth what the customer paid for it', async () => {
