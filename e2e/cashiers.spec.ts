@@ -1,5 +1,6 @@
 import { Cashier } from './support/cashier'
 import { looksRight } from './support/look'
+import { beginSignedIn } from './support/session'
 import { shareBranch } from './support/sharing'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -31,7 +32,7 @@ test('cashiers take turns at a till with the keyboard alone, without a network',
     await expect(dialog('Open Cash Register')).toBeHidden()
   }
 
-  await openShop(till)
+  const shop = await openShop(till)
   await hireCashier(page, 'Amal', '1234')
   await hireCashier(page, 'Bina', '5678')
   await till.goOffline()
@@ -74,6 +75,17 @@ test('cashiers take turns at a till with the keyboard alone, without a network',
       { employee_name: 'Amal', status: 'closed', closing_cash: 5000 },
       { employee_name: 'Bina', status: 'open' },
     ])
+
+  // On a new device nobody sells before it knows who has a PIN.
+  const device = await newDevice()
+  const other = device.page
+  await other.route('**/api/v3/sync/**', async route => {
+    await other.waitForTimeout(2000)
+    await route.continue()
+  })
+  await beginSignedIn(device, shop)
+  await other.getByRole('button', { name: 'Open Point of Sale' }).click()
+  await expect(other.getByRole('alertdialog', { name: 'Cashier Login' })).toBeVisible()
 })
 
 test('whoever signs in after another chooses a drawer, and does not sell into the one before him', async ({

@@ -37,10 +37,7 @@ export function followAccess(till: Till): () => void {
     onAppEvent('openDrawerSelectionRequested', look),
     askWhenRegisterIsGone(till),
     followStored(['cash_registers', 'employees'], () => void reconsiderOpening(till)),
-    // Whoever was quicker than the first download sells into a register that was opened without a PIN.
-    onAppEvent('initialSyncCompleted', () => {
-      if (till.getState().register.isOpen) look()
-    }),
+    lookWhenCashiersCome(till, look),
     followCashier(till),
     followCashOut(till),
     followRegisterAge(till),
@@ -58,6 +55,29 @@ function askWhenRegisterIsGone(till: Till): () => void {
     // A dialog of ours that is open has to do with it already.
     if (isGone && layers.length === 0) void lookAgain(till)
   })
+}
+
+/**
+ * On a new device they may come late, and elsewhere the first of them may just have got a PIN. Nobody is asked for his in
+ * the middle of a bill.
+ */
+function lookWhenCashiersCome(till: Till, look: () => void): () => void {
+  let isDue = false
+  const lookBetweenBills = () => {
+    if (!isDue || till.getState().bill.lines.length > 0) return
+    isDue = false
+    look()
+  }
+  const stops = [
+    till.subscribe(lookBetweenBills),
+    followStored(['employees'], () => {
+      isDue = true
+      lookBetweenBills()
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }
 
 /** What the bill asks about its cashier. */

@@ -18,9 +18,11 @@ import {
 } from './cashierSession'
 import { getActivePosCashierEmployees } from './cashiers'
 import type { GateFacts, GateIntent } from './gate'
+import { untilCashiersAreHere } from './untilCashiersAreHere'
 
 /** Read anew for each decision: nothing is decided on what was true a moment ago. */
 export async function collectPosGateFacts(till: Till, intent: GateIntent): Promise<GateFacts> {
+  await untilCashiersAreHere()
   // The device follows the branch's choice by itself; no cashier waits for an answer of the server here.
   const opening = isSkipCashRegistryEnabled() ? ensureSkipCashRegistryDay() : null
   const lock = readPosCashierLock()

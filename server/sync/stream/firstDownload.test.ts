@@ -14,6 +14,7 @@ async function openShop() {
   await writeRecords(server.database, shop.businessId, async records => {
     const old = new Date(Date.now() - 40 * DAY_MS).toISOString()
     await records.create('products', { ...place, product_name: 'Soap' })
+    await records.create('employees', { ...place, name: 'Amal' })
     await records.create('sales', { ...place, sale_number: 'new' })
     // An edit has taken it off its bill, and a device may still hold it.
     await records.delete('sale_items', (await records.create('sale_items', place)).record)
@@ -50,6 +51,7 @@ test('a new device can sell after the first stage and goes on where it was inter
     'branches',
     'business_users',
     'businesses',
+    'employees',
     'held_bills',
     'pos_v3_payment_methods',
     'products',
@@ -57,7 +59,8 @@ test('a new device can sell after the first stage and goes on where it was inter
     'users',
   ])
   const order = rows.map(row => row.table)
-  expect(order.indexOf('business_users')).toBeGreaterThan(order.indexOf('user_permissions'))
+  for (const table of ['user_permissions', 'employees'])
+    expect(order.indexOf('business_users')).toBeGreaterThan(order.indexOf(table))
   expect(rows.find(row => row.table === 'products')).toMatchObject({
     product_name: 'Soap',
     _stock_snapshot_at: `${ready.changes_wm0}Z`,
@@ -131,6 +134,7 @@ test.each([
     'branches',
     'business_users',
     'businesses',
+    'employees',
     'held_bills',
     'products',
     'refunds',

@@ -13,15 +13,16 @@ const FIRST: Kind[] = [
   'businesses',
   'branches',
   'users',
-  // Before the membership, or whoever signs in would be refused until his rights follow it.
+  'general_settings',
+  // Before the membership: whoever signs in would be refused until his rights follow it, and sell without a PIN until
+  // the till knows who has one.
+  'employees',
+  'cash_registers',
   'user_permissions',
   'business_users',
-  'general_settings',
   'business_receipt_settings',
   'user_notification_preferences',
   'pos_v3_payment_methods',
-  'employees',
-  'cash_registers',
   'products',
   'categories',
   'customers',
