@@ -27,6 +27,9 @@ test('a cheque of the ledger whose print was cancelled goes on waiting', async (
     ['Printed', [[[key]]]],
   ] as const) {
     const printing = printCheques(desk, true)
+    await expect.element(page.getByText('Was the cheque printed?')).toBeVisible()
+    // As from another window, which must not wait in silence for this one's answer.
+    await printCheques(desk, true)
     await page.getByRole('button', { name: answer, exact: true }).click()
     await printing
     expect(markPrinted.mock.calls).toEqual(marked)

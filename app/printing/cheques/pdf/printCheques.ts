@@ -25,6 +25,7 @@ import { renderChequePdf } from './chequePdf'
 import { handOverPdf } from './handOver'
 import { confirmPrinted, confirmPrintingGuide, confirmSingleBankJob } from './questions'
 
+const TURN = lsColon('cheque-printing')
 const LONGEST_HISTORY = 100
 // The keys of an object that is written out there.
 const PRINTED = Object.keys(createChequePrintEntry()) as (keyof ChequePrintEntry)[]
@@ -66,6 +67,12 @@ async function printSingleCheque(desk: Desk, isForPrinter: boolean): Promise<voi
 }
 
 async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void> {
+  // It may ask there for long whether they were printed, and nobody would stand at the printer when the turn comes.
+  if ((await navigator.locks?.query())?.held?.some(({ name }) => name === TURN))
+    return showToast(
+      'Another window of this device is printing cheques. Answer its question, then print again.',
+      FAULT,
+    )
   const batch = readBatch(desk)
   const rows = batch.toPrint
   const needsBank = batch.bankGroups.length > 1 && batch.bank === null
@@ -121,7 +128,7 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
   try {
     // Two windows take turns, so that the second finds the cheques of the first marked. An update between paper and
     // mark would list them again.
-    await holdUpdatesDuring(inOneWindow(lsColon('cheque-printing'), print))
+    await holdUpdatesDuring(inOneWindow(TURN, print))
   } catch (error) {
     console.error('[ChequeV2] Batch PDF generation failed', error)
     showToast(`Batch PDF failed: ${errorMessage(error) || 'unknown error'}`, FAULT)
