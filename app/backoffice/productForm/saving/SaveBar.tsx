@@ -17,11 +17,10 @@ const IN_WORDS = new Intl.ListFormat('en', { type: 'conjunction' })
 /** Says what is missing until there is something to save. For goods that the shop has already, it offers more stock instead. */
 export function SaveBar() {
   const form = useProductFormStore()
-  const state = useProductForm(...NEEDED, 'saving', 'costPrice')
+  const state = useProductForm(...NEEDED, 'saving')
   const { isEdit, saving, quantity } = state
   const { matches, namesakes } = useMatches()
   const missing = missingIn(state)
-  if (missing.length === 0 && Number(state.costPrice) < 0) return null
 
   const button = (press: () => unknown) => ({
     size: 'lg' as const,

@@ -12,6 +12,7 @@ export const NEEDED = [
   'categoryId',
   'productName',
   'quantity',
+  'costPrice',
   'sellingPrice',
 ] as const
 
@@ -27,6 +28,8 @@ export function missingIn(entered: Pick<ProductFormState, (typeof NEEDED)[number
     category && requireCategory && !hasCategory && ({ entry: 'category', name: 'a category' } as const),
     !productName.trim() && ({ entry: 'productName', name: 'the item name' } as const),
     !hasQuantity && ({ entry: 'quantity', name: quantityName } as const),
+    (readTypedFigure(entered.costPrice) ?? 0) < 0 &&
+      ({ entry: 'costPrice', name: 'a cost of 0 or more' } as const),
     !isPositive(sellingPrice) && ({ entry: 'sellingPrice', name: 'the sale price' } as const),
   ].filter(one => one !== false)
 }
