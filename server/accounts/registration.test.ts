@@ -158,6 +158,7 @@ test('ten wrong passwords close an account for ten minutes, for its owner too; a
   const known = await post(server, 'password-reset/request', { identifier: username })
   const unknown = await post(server, 'password-reset/request', { identifier: unique('nobody') })
   expect(known).toEqual(unknown)
+  expect(known.body.message).toContain('window where the server was started')
   await expect.poll(() => server.texts).toHaveLength(2)
   const reset = { identifier: username, code: codeFor(server, phone), new_password: 'longer secret' }
   const stranger = await post(server, 'password-reset/confirm', { ...reset, identifier: unique('nobody') })

@@ -76,7 +76,9 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
       })
     return {
       success: true,
-      message: 'If this account has a mobile number, a 6-digit code is on its way to it.',
+      message: config.smsGateway
+        ? 'If this account has a mobile number, a 6-digit code is on its way to it.'
+        : 'This server has no SMS gateway yet. If this account has a mobile number, its code stands in the window where the server was started.',
     }
   })
 
