@@ -209,9 +209,9 @@ export function cancelEdit(till: Till): void {
 }
 
 /** Ends the bill, whether paid, held or thrown away. The next one has an identity of its own. */
-export function resetBill(till: Till, { keepCustomer = false } = {}): void {
+export function resetBill(till: Till): void {
   till.setState(({ bill }) => ({
-    bill: bill.waitingBill ?? { ...emptyBill(), customer: keepCustomer ? bill.customer : null },
+    bill: bill.waitingBill ?? emptyBill(),
     marks: {},
   }))
 }

@@ -47,7 +47,7 @@ export async function confirmHoldBill(till: Till, notes: string): Promise<void> 
       partialPayments: bill.partialPayments,
       percentOff: bill.percentOff,
     })
-    if (isSameBill()) resetBill(till, { keepCustomer: true })
+    if (isSameBill()) resetBill(till)
     // At once: a draft that outlived a reload would be a second copy of the bill.
     holdDraft(till)()
     clearSearch(till)
