@@ -1,16 +1,21 @@
 /** A scanner waits less than this between two characters; no hand types a whole code that fast. */
 export const SCANNER_GAP_MS = 50
+/** A busy device or a weak radio link holds a scanner up in the middle of a code. A hand needs longer to begin a scan. */
+export const LONGEST_SCANNER_PAUSE_MS = 500
 const SHORTEST_CODE = 4
 
 /** Tells the codes of a scanner from what a hand types, by the times at which the keys went down. */
 export function createScannerKeys() {
   let run = ''
   let lastAt = Number.NEGATIVE_INFINITY
+  let pauseMs = Number.POSITIVE_INFINITY
 
   return {
     /** A character went down. */
     add(key: string, at: number): void {
-      run = at - lastAt < SCANNER_GAP_MS ? run + key : key
+      const gap = at - lastAt
+      if (gap >= SCANNER_GAP_MS) pauseMs = gap
+      run = gap < SCANNER_GAP_MS ? run + key : key
       lastAt = at
     },
     /** Enter went down: the characters that came at a scanner's speed up to it, if they can be a code. */
@@ -20,6 +25,8 @@ export function createScannerKeys() {
       lastAt = at
       return code
     },
+    /** What came before the last run may belong to it: the scanner paused. */
+    hasPaused: () => pauseMs < LONGEST_SCANNER_PAUSE_MS,
     /** So many keys came so fast that no hand has typed them. */
     isScanning: () => run.length >= SHORTEST_CODE,
     /** Whether a key at this time belongs to the same run as the last one. */

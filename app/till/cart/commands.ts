@@ -1,5 +1,6 @@
 import { toCents } from '../../../common/money'
 import { readTypedAmount } from '../../../common/text/typedAmount'
+import { isCode } from '../payment/paymentKeys'
 import { playErrorBeep } from '../screen/feedback'
 import { clearSearch, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -36,6 +37,8 @@ export function runCommand(till: Till, text: string, from: 'search' | 'keypad' =
   }
 
   // The whole text: "12A-" begins an item code, and must not take Rs 12 off.
+  // A scanner that sends no Enter has left it there.
+  if (isCode(typed)) return false
   const number = sign === '+' ? readTypedQuantity(typed) : readTypedAmount(typed)
   if (number === null || (sign === '%' && number > 100)) return false
   if (sign === '+' && (!bill.selectedLine || number === 0)) return false

@@ -1,6 +1,7 @@
 import { formatRupeesCompact, sumOf, toRupees } from '../../../common/money'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { setSavedItemDiscount } from '../../foundation/savedItemSettings'
+import { isCode } from '../payment/paymentKeys'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { changeBill, followBill, type Till } from '../screen/tillStore'
 import {
@@ -19,12 +20,19 @@ import { checkDiscountAllowed } from './discountLimit'
 import { grossCents, isProductLine, isVoucherLine, lineAtDiscount } from './line'
 import { type PercentOff, percentOffCents } from './percentOff'
 
+/** A bar code was scanned or typed in place of the money. */
+function isBarcode(cents: number): boolean {
+  const isRefused = isCode(String(toRupees(cents)))
+  if (isRefused) showTillFault('This is a bar code, not a discount. Nothing was taken off.')
+  return isRefused
+}
+
 const percentOf = (cents: number, baseCents: number) => (baseCents > 0 ? (cents / baseCents) * 100 : 100)
 
 /** Off one line; 0 clears it. False when it was refused. */
 export async function updateCartItemDiscount(till: Till, lineKey: string, cents: number): Promise<boolean> {
   const line = findLine(till.getState().bill, lineKey)
-  if (!line || isVoucherLine(line) || !(cents >= 0)) return false
+  if (!line || isVoucherLine(line) || !(cents >= 0) || isBarcode(cents)) return false
   const percent = percentOf(cents, grossCents(line))
   const isSameBill = followBill(till)
   if (cents > 0 && !isApproved(percent, line.discount_approved_pct)) {
@@ -118,6 +126,7 @@ export async function discountBill(
   const { roundBillDiscount: isRounded } = getGeneralSettings()
   const measure = { isOfGross, isRounded, baseCents }
   const wanted = isPercent ? percentOffCents({ ...entered, ...measure }) : entered.cents
+  if (!isPercent && isBarcode(wanted)) return false
   const cents = Math.max(0, Math.min(wanted, items))
   if (!(await applyBillDiscountGated(till, cents, isPercent ? { ...entered, ...measure } : null)))
     return false

@@ -187,7 +187,8 @@ test('text stays text where a command makes no sense', () => {
   expect(runCommand(till, '12-')).toBe(true)
   addToCart(till, product('Rice'))
   // Item codes, typed by hand.
-  for (const text of ['GV-', '12A-', '7up+']) expect(runCommand(till, text)).toBe(false)
+  for (const text of ['GV-', '12A-', '7up+', '4792222222222-', '4792222222222+'])
+    expect(runCommand(till, text)).toBe(false)
 })
 
 test('a bill that is edited has its goods already, and all its lines of a product count', () => {

@@ -19,7 +19,7 @@ test('the cash key takes nothing and opens no drawer while too little is typed',
   changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
   openLayer(till, 'payment')
   show(<PaymentModal till={till} />)
-  for (const amount of ['50', '500']) {
+  for (const amount of ['50', '4790000000011', '500']) {
     await page.getByLabelText('Paid Amount').fill(amount)
     await page.getByRole('button', { name: 'Cash' }).click()
   }

@@ -3,23 +3,26 @@ import { CREDIT_METHOD, canOwe } from '../customer/creditSale'
 import './payment.css'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
+import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../common/money'
 import { settle } from '../../../common/sale/newSale'
 import { applyPayments } from '../../../common/sale/payments'
 import { Button } from '../../ui/controls/Button'
-import { computeBillTotals } from '../cart/bill'
+import { type Bill, computeBillTotals } from '../cart/bill'
 import { FigureField } from '../entry/FigureField'
 import { TillSheet } from '../entry/TillSheet'
 import { usePress } from '../keypad/usePress'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { MethodIcon } from './MethodIcon'
 import { payBill } from './payBill'
-import { opensDrawer } from './paymentKeys'
+import { isCode, opensDrawer } from './paymentKeys'
 import { openCashDrawer } from './printing'
 
 const TOO_LITTLE =
   'Paid amount must be greater than or equal to total amount. To pay in parts, type a part in the search bar and press its payment key.'
+
+const BARCODE = 'This is a bar code, not an amount. Nothing was paid.'
 
 const CASH = { method_code: 'cash', method_name: 'Cash', method_icon: '💵' }
 
@@ -46,10 +49,14 @@ export function PaymentModal({ till }: { till: Till }) {
   const { totalCents, remainingCents: dueCents } = computeBillTotals(bill)
   const paidCents = paid === null ? dueCents : toCents(paid)
   const isShort = paidCents < dueCents
+  const isBarcode = paid !== null && paidCents !== dueCents && isCode(String(paid))
+  const back = useTokenRest(bill, -totalCents)
   // Goods that came back can be worth more than the new ones.
   const inCash = { method: CASH.method_code, amount: toRupees(paidCents) }
   const payments = applyPayments([...bill.partialPayments, inCash], totalCents)
-  const changeCents = totalCents < 0 ? -totalCents : readCents(settle({ payments }, totalCents).change_amount)
+  const change = totalCents < 0 ? back.money : readCents(settle({ payments }, totalCents).change_amount)
+  const changeCents = isBarcode ? 0 : change
+  const isRefused = isShort || isBarcode
   const close = () => closeLayer(till, 'payment')
 
   // The keys beside it can hold the bill or clear it.
@@ -62,7 +69,7 @@ export function PaymentModal({ till }: { till: Till }) {
     // A second key may come up after the first has paid.
     if (!till.getState().layers.some(({ name }) => name === 'payment')) return
     // The field says that it is too little: the drawer must not be booked with more than it got.
-    if (method === CASH && isShort) return
+    if (method === CASH && isRefused) return
     if (method === CREDIT_METHOD && dueCents > 0 && !canOwe(till.getState().bill.customer))
       return setAskingWhoOwes(true)
     close()
@@ -74,7 +81,7 @@ export function PaymentModal({ till }: { till: Till }) {
   }
 
   function confirm() {
-    if (isShort) return
+    if (isRefused) return
     void openCashDrawer({ isQuiet: true })
     pay(CASH, true)
   }
@@ -99,7 +106,7 @@ export function PaymentModal({ till }: { till: Till }) {
       }
     >
       <div className="till-paid__change">
-        Total Amount <strong>{money(Math.min(totalCents, dueCents))}</strong>
+        Total Amount <strong>{money(totalCents < 0 ? -back.total : Math.min(totalCents, dueCents))}</strong>
       </div>
       <FigureField
         autoFocus
@@ -107,7 +114,7 @@ export function PaymentModal({ till }: { till: Till }) {
         placeholder={toRupees(dueCents).toLocaleString('en-US', { minimumFractionDigits: 2 })}
         value={paid}
         onChange={setPaid}
-        fault={isShort && TOO_LITTLE}
+        fault={isBarcode ? BARCODE : isShort && TOO_LITTLE}
         help={changeCents > 0 ? `Change: ${money(changeCents)}` : undefined}
       />
       <fieldset className="ui-field">
@@ -117,7 +124,7 @@ export function PaymentModal({ till }: { till: Till }) {
             <DialogKey
               key={method.method_code}
               method={method}
-              isRefused={method === CASH && isShort}
+              isRefused={method === CASH && isRefused}
               pay={pay}
             />
           ))}
@@ -125,6 +132,26 @@ export function PaymentModal({ till }: { till: Till }) {
       </fieldset>
     </TillSheet>
   )
+}
+
+/** Of tokens that are worth more than the new goods: what goes back in money, and with what comes off a debt. */
+function useTokenRest(bill: Bill, restCents: number): { money: number; total: number } {
+  const whole = { money: restCents, total: restCents }
+  const [rest, setRest] = useState(whole)
+  const hasToken = restCents > 0 && bill.lines.some(line => line.exchange_token_id)
+  useEffect(() => {
+    let isOver = false
+    const show = ({ money, owedCents }: TokenRest) => {
+      const cents = sumOf([...money.values()], share => share)
+      if (!isOver) setRest({ money: cents, total: cents + owedCents })
+    }
+    // Why it cannot be told is said once somebody pays.
+    if (hasToken) splitTokenRest(bill, restCents, CASH.method_code).then(show, () => {})
+    return () => {
+      isOver = true
+    }
+  }, [bill, restCents, hasToken])
+  return hasToken ? rest : whole
 }
 
 interface DialogKeyProps {

@@ -37,7 +37,7 @@ export function matchPaymentShortcut(
 }
 
 /** Eight digits in a row are a barcode or a phone number, also with the marks that people write into those. */
-const isCode = (text: string) => /^\d{8}/.test(text.replace(/[\s+-]/g, ''))
+export const isCode = (text: string) => /^\d{8}/.test(text.replace(/[\s+-]/g, ''))
 
 /** The amount as it is typed at the till, with a point for its decimals; null when the text is no amount. */
 export function readTender(text: string): string | null {

@@ -81,6 +81,8 @@ export function followDisplay(till: Till): () => void {
         ...buildCustomerDisplayCart(bill),
         bill_id: bill.billId,
         completed: true,
+        // Of a token only what was paid for its goods goes back.
+        total: toRupees(offer.totalCents),
         // What stands on the customer's account is not paid yet.
         paidAmount: toRupees(offer.earlierCents + offer.paidCents - offer.creditCents),
         changeAmount: toRupees(offer.changeCents),

@@ -8,6 +8,7 @@ import { press, show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
 import { catalogue } from '../catalogue/catalogue'
+import { AddNewItemModal } from '../entry/AddNewItemModal'
 import { HoldBillNotesModal } from '../held/HoldBillNotesModal'
 import { PaymentModal } from '../payment/PaymentModal'
 import { payBill } from '../payment/payBill'
@@ -51,4 +52,24 @@ test('a scan into the note of a bill that is put aside does not put it aside', a
   for (const [position, key] of [...'4791234567890', 'Enter'].entries()) press(field, key, 1000 + position)
   expect(field.value).toBe('Red')
   await expect.element(page.getByRole('button', { name: 'Hold Bill' })).toBeEnabled()
+})
+
+test('the next article that is scanned into a new one changes neither its name nor its code', () => {
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(guardForms(till))
+  const data = {
+    product_name: 'Bucket',
+    selling_price: 450,
+    barcode: '4797777777776',
+    add_to_inventory: true,
+  }
+  openLayer(till, 'newItem', data)
+  show(<AddNewItemModal till={till} data={data} />)
+  for (const label of ['Product Name *', 'Barcode']) {
+    const field = page.getByLabelText(label).element() as HTMLInputElement
+    const before = field.value
+    for (const [position, key] of [...'4791111111111', 'Enter'].entries()) press(field, key, 1000 + position)
+    expect(field.value).toBe(before)
+  }
+  expect(till.getState().bill.lines).toEqual([])
 })

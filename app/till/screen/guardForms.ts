@@ -10,14 +10,16 @@ import type { Till } from './tillStore'
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 /** In an amount a code would be money, and in a name it would be a new customer, who may then owe the bill. */
 const CLOSED_FIELD = '.ui-input--number input, [enterkeyhint=done]'
-const isClosedField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
-  target instanceof Element && target.matches(CLOSED_FIELD)
+type TextField = HTMLInputElement | HTMLTextAreaElement
 
 /** A short one may be a figure that somebody types fast, unless the shop has goods with it. */
 const isOfGoods = (code: string) =>
   code.length >= SHORTEST_GOODS_CODE || catalogue.byCode(code).matches.length > 0
 
-/** Keeps a scan out of forms, where its Enter would confirm. Other fields for text take codes, as that of a new item. */
+/** It finds something, and what stood in it is over. */
+const isSearch = (field: Element) => field.matches('[type=search]')
+
+/** Keeps a scan out of forms, where its Enter would confirm. An empty field for text takes a code, as that of a new item. */
 export function guardForms(till: Till): () => void {
   const scanner = createScannerKeys()
   const former = createFormerValues()
@@ -25,16 +27,17 @@ export function guardForms(till: Till): () => void {
   function onKeyDown(event: KeyboardEvent) {
     const { key, target, timeStamp } = event
     if (isPosInBackground() || !hasDialogTheKeys(till) || (key.length > 1 && key !== 'Enter')) return
-    const closed = isClosedField(target) ? target : null
+    const field = target instanceof Element && target.matches(TEXT_FIELD) ? (target as TextField) : null
+    const closed = field?.matches(CLOSED_FIELD)
     if (key !== 'Enter') {
       if (!scanner.goesOn(timeStamp)) former.forget()
-      if (closed) former.keep(closed)
+      if (field) former.keep(field)
       scanner.add(key, timeStamp)
       return
     }
     const code = scanner.end(timeStamp)
-    const isForText = !closed && target instanceof Element && target.matches(TEXT_FIELD)
-    if (!code || isForText || !isOfGoods(code)) return
+    const isForCode = field && !closed && (isSearch(field) || former.of(field) === '')
+    if (!code || isForCode || !isOfGoods(code)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     former.putBack()

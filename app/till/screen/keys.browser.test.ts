@@ -93,12 +93,20 @@ test('what was left in the bar is no part of the next code', async () => {
   onTestFinished(() => window.removeEventListener('posToast:show', hear))
   till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
   await typeByHand('5')
+  // No hand takes up a scanner sooner.
+  await new Promise(resolve => setTimeout(resolve, 500))
   scan('4791234567897')
   await expect.poll(() => missed, { timeout: 10_000 }).toEqual(['4791234567897'])
-  // But a scanner may pause there.
-  await typeByHand(...'EXCH-')
-  scan('260102-0012')
-  await expect.poll(() => missed, { timeout: 10_000 }).toEqual(['4791234567897', 'EXCH-260102-0012'])
+
+  // But a scanner may pause.
+  for (const [former, code] of [
+    ['EXCH-', '260102-0012'],
+    ['4795', '555555554'],
+  ] as const) {
+    await typeByHand(...former)
+    scan(code)
+    await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe(former + code)
+  }
 })
 
 test('a scanner may pause within a code, also while the products are not in memory yet', async () => {

@@ -9,6 +9,7 @@ export function createFormerValues() {
     keep(field: Field): void {
       if (!values.has(field)) values.set(field, field.value)
     },
+    of: (field: Field) => values.get(field),
     putBack(): void {
       // Where the code began: the field that it had led on to may go away again.
       values.keys().next().value?.focus()

@@ -1,10 +1,9 @@
 import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
+import { LONGEST_SCANNER_PAUSE_MS } from '../../foundation/scannerKeys'
 import { createFormerValues } from './formerValues'
 
 /** Slow scanners take their time, and some send no Enter. No hand types eight digits at this pace. */
 const SLOWEST_SCANNER_GAP_MS = 100
-/** A busy device or a weak radio link holds a scanner up in the middle of a code. A hand needs longer to begin a scan. */
-const LONGEST_SCANNER_PAUSE_MS = 500
 
 /** Keeps bar codes out of every field for a figure, where they would be money. `tell` says why nothing was entered. */
 export function guardFigures(tell: () => void): () => void {
