@@ -76,8 +76,9 @@ export class BranchStream {
     void this.run()
   }
 
+  /** Some networks let a socket open and carry nothing over it: the server must have been heard. */
   get isConnected(): boolean {
-    return this.socket?.isOpen ?? false
+    return this.session !== null && (this.socket?.isOpen ?? false)
   }
 
   get isStopped(): boolean {
@@ -115,7 +116,7 @@ export class BranchStream {
   connectNow(): void {
     this.endPause()
     this.changes.tryNow()
-    if (this.isConnected) this.socket?.check()
+    if (this.socket?.isOpen) this.socket.check()
   }
 
   stop(reason = 'sync_v3_stopped'): void {

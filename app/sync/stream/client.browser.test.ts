@@ -109,6 +109,8 @@ async function followingDevice(): Promise<ServerSocket> {
   await syncV3Client.ensureRunning(shop)
   const socket = await connection(0)
   expect(await socket.heard('hello')).toMatchObject({ initial_done: false, branch_id: 2, last_ack_wm: null })
+  // Some networks let a socket open and hold back what the server says.
+  expect(syncV3Client.isConnected()).toBe(false)
   socket.say({ type: 'session_ready', changes_wm0: cut, features: [] })
   await socket.heard('start_initial')
   const snap_wm = { phase: 'initial', epoch: 9, step: 11 }
