@@ -20,8 +20,8 @@ const RANKS: Partial<Record<`${Kind} ${OutboxEntry['action']}`, number>> = {
   'exchange_tokens create': 4,
   'pos_v3_printers create': 4,
   'stock_movements create': 6,
-  // A corrected cost counts all deliveries.
-  'stock_movements update': 7,
+  // A corrected cost counts the deliveries before it, and not yet those that came later.
+  'stock_movements update': 6,
   'exchange_tokens update': 7,
 }
 
