@@ -77,12 +77,18 @@ export function startPendingSales(): () => void {
   attempts = 0
   void takeFormerRecords().then(flushPendingSales)
   const stop = onAppEvent('itemCodeAssigned', () => {
+    // After a long outage the next try may be half a minute away.
+    forgetTimer()
     attempts = 0
     schedulePendingSaleFlush()
   })
   return () => {
     stop()
-    clearTimeout(timer)
-    timer = undefined
+    forgetTimer()
   }
+}
+
+function forgetTimer(): void {
+  clearTimeout(timer)
+  timer = undefined
 }
