@@ -7,7 +7,7 @@ import {
 } from '../../data/products/productCache'
 import { findAllProductsByBarcode, findAllProductsByItemCode } from '../../data/products/productLookups'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
-import { isUiRecentlyActive } from '../../storage/database/busy'
+import { acquireUiBusyToken, isUiRecentlyActive } from '../../storage/database/busy'
 import { followStored } from '../../storage/live/followStored'
 import { getStreamProgress } from '../../sync/stream/progress'
 import { buildIndex, emptyIndex, normalizeLookupKey, type ProductIndex, replaceInIndex } from './productIndex'
@@ -59,7 +59,9 @@ async function readChanges(shop: Parameters<typeof peekCachedProducts>[0]): Prom
   while (!peekCachedProducts(shop)?.isFresh && (isUiRecentlyActive() || isDownloading())) {
     await new Promise(resolve => setTimeout(resolve, WHILE_TYPING_MS))
   }
-  await getCachedProducts()
+  // The rest of a first download would make the till wait for its products three times as long.
+  const release = acquireUiBusyToken()
+  await getCachedProducts().finally(release)
 }
 
 function mergeMatches(byItemCode: readonly Product[], byBarcode: readonly Product[]): ExactMatches {
