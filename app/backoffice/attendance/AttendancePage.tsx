@@ -4,12 +4,14 @@ import { addDays, businessMonthRangeYmd } from '../../../common/time/time'
 import { usePermissions } from '../../auth/permissions'
 import { employeeName, searchEmployees } from '../../data/employees/employees'
 import { useEmployees } from '../../data/employees/useEmployees'
-import { keyOf } from '../../data/records/links'
+import { isLinked, keyOf } from '../../data/records/links'
+import { getLocalTimecards } from '../../data/timecards/timecards'
 import { serverIdOf } from '../../storage/database/records'
+import { useLive } from '../../storage/live/useLive'
 import { Choice } from '../../ui/controls/Choice'
 import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
-import { cash, edit, forward, refresh, users } from '../../ui/controls/icons'
+import { back, cash, edit, forward, refresh, users } from '../../ui/controls/icons'
 import type { DayRange } from '../../ui/form/DateRangeField'
 import { SearchField } from '../../ui/form/SearchField'
 import { List, ListRow } from '../../ui/lists/List'
@@ -25,38 +27,45 @@ import { EmployeeMonth } from './month/EmployeeMonth'
 import { PayRecalculationDialog } from './recalculation/PayRecalculationDialog'
 import { refreshAttendanceFromServer } from './recalculation/payRecalculation'
 
-const MONTHS = [
-  { value: false, label: 'This month' },
-  { value: true, label: 'Last month' },
-]
+const monthBefore = ({ start }: DayRange) => businessMonthRangeYmd(addDays(start, -1))
 
-/** The active employees, and the month of the one whom the history's entry names. */
+/** Who works here or did in that month, and the month of the one whom the history's entry names. */
 export function AttendancePage() {
   const { params, openPage } = usePage()
   const isOwner = usePermissions().userRole === 'owner'
   const { data = [], forms } = useEmployees()
   const [thisMonth] = useState(() => businessMonthRangeYmd())
-  // The last one is still to be corrected when its pay is worked out.
-  const [isLastMonth, setIsLastMonth] = useState(false)
-  const month = isLastMonth ? businessMonthRangeYmd(addDays(thisMonth.start, -1)) : thisMonth
+  // Every month can be reached: a shift is paid wherever a mistyped day has put it.
+  const [month, setMonth] = useState(thisMonth)
+  const { data: cards = [] } = useLive(['timecards'], () => getLocalTimecards(month), month)
   const [search, setSearch] = useState('')
   const [dialog, setDialog] = useState<'manual' | 'earnings' | 'recalculation' | null>(null)
   const close = () => setDialog(null)
-  const employees = data.filter(isListedActive)
+  const employees = data.filter(
+    employee => isListedActive(employee) || cards.some(card => isLinked(card, 'employee_id', employee)),
+  )
   const found = searchEmployees(employees, search)
-  const chosen = employees.find(employee => keyOf(employee) === params.employeeId)
+  const chosen = data.find(employee => keyOf(employee) === params.employeeId)
   const period = `${formatDisplayDate(month.start)} – ${formatDisplayDate(month.end)}`
   useServerRefresh(isOwner && chosen ? serverIdOf(chosen) : null, month)
 
   const monthChoice = (
-    <Choice
-      label="Month"
-      hideLabel
-      className="sm:justify-self-start"
-      options={MONTHS}
-      value={isLastMonth}
-      onChange={setIsLastMonth}
-    />
+    <div className="flex flex-wrap items-center gap-3 max-sm:w-full">
+      <p className="text-sm text-muted tabular-nums">{period}</p>
+      <div className="flex items-center gap-1">
+        <IconButton name="Month before" icon={back} onClick={() => setMonth(monthBefore)} />
+        <Choice
+          label="Month"
+          hideLabel
+          options={[
+            { value: monthBefore(thisMonth).start, label: 'Last month' },
+            { value: thisMonth.start, label: 'This month' },
+          ]}
+          value={month.start}
+          onChange={start => setMonth(businessMonthRangeYmd(start))}
+        />
+      </div>
+    </div>
   )
   const everybody = (
     <>
@@ -74,12 +83,9 @@ export function AttendancePage() {
           onClick={() => setDialog('manual')}
         />
         <IconButton name="Earning items" icon={cash} onClick={() => setDialog('earnings')} />
-        <div className="flex flex-wrap items-center gap-3 max-sm:w-full sm:ml-auto">
-          <p className="text-sm text-muted tabular-nums">{period}</p>
-          {monthChoice}
-        </div>
+        <div className="max-sm:w-full sm:ml-auto">{monthChoice}</div>
       </div>
-      <ListCard title="Active employees" count={found.length}>
+      <ListCard title={found.every(isListedActive) ? 'Active employees' : 'Employees'} count={found.length}>
         <List
           {...forms}
           items={found}
@@ -91,6 +97,7 @@ export function AttendancePage() {
             <ListRow
               start={<EmployeeAvatar employee={employee} />}
               title={employeeName(employee)}
+              note={!isListedActive(employee) && 'Inactive'}
               end={<Icon of={forward} size={16} className="text-muted" />}
               onClick={() => openPage('employees', { section: 'attendance', employeeId: keyOf(employee) })}
             />
@@ -117,12 +124,7 @@ export function AttendancePage() {
       {chosen ? (
         <>
           {monthChoice}
-          <EmployeeMonth
-            key={`${keyOf(chosen)} ${month.start}`}
-            employee={chosen}
-            month={month}
-            period={period}
-          />
+          <EmployeeMonth key={`${keyOf(chosen)} ${month.start}`} employee={chosen} month={month} />
         </>
       ) : (
         everybody

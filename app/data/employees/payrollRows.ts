@@ -27,15 +27,16 @@ async function read<K extends Kind>(kind: K, lookups: (table: string, branchId: 
   return rows.filter(row => !row.deleted_at && matchesScope(row, business_id, branch_id)) as RecordOf<K>[]
 }
 
-/** All that name him, by either of his ids. */
-export function listRowsOfEmployee<K extends Kind>(kind: K, employee: Identified): Promise<RecordOf<K>[]> {
+export function keysOfEmployee(table: string, employee: Identified): Lookup[] {
   const ids = [serverIdOf(employee), employee.local_id].filter(Boolean).flatMap(idValueForms)
-  return read(kind, table =>
-    ['table_employee_id', 'table_employee_local_id'].flatMap(index =>
-      ids.map((id): Lookup => [index, [table, id]]),
-    ),
+  return ['table_employee_id', 'table_employee_local_id'].flatMap(index =>
+    ids.map((id): Lookup => [index, [table, id]]),
   )
 }
+
+/** All that name him, by either of his ids. */
+export const listRowsOfEmployee = <K extends Kind>(kind: K, employee: Identified): Promise<RecordOf<K>[]> =>
+  read(kind, table => keysOfEmployee(table, employee))
 
 /** Of everybody; both days count. */
 export async function listTimecardsOfDays(start: string, end: string): Promise<RecordOf<'timecards'>[]> {

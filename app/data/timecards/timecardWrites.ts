@@ -12,12 +12,18 @@ import {
 } from '../../../common/payroll/workDay'
 import type { ProductItem, TimecardFields } from '../../../common/records/fields/payroll'
 import { Refusal } from '../../../common/refusal'
-import { formatBusinessDateYmd, nowIsoUtc, parseApiDateTime } from '../../../common/time/time'
+import { formatApiDateDotTime } from '../../../common/time/dateDisplay'
+import {
+  formatBusinessDateYmd,
+  getApiDateTimeMs,
+  nowIsoUtc,
+  parseApiDateTime,
+} from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { logger } from '../../foundation/logger/logger'
-import { writeTogether } from '../../storage/database/writeTogether'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { type Employee, employeeName } from '../employees/employees'
-import { openTimecardKeys } from '../employees/payrollRows'
+import { keysOfEmployee, openTimecardKeys } from '../employees/payrollRows'
 import { createRecord } from '../records/createRecord'
 import { type Identified, isLinked, linkTo } from '../records/links'
 import { type RecordRef, type Records, saveRecords } from '../records/saveRecords'
@@ -83,6 +89,34 @@ async function requireCard(records: Records, ref: RecordRef): Promise<Timecard> 
   return card
 }
 
+/** How long two shifts run side by side. An open one has no end yet. */
+function sharedMs(one: Partial<Timecard>, other: Partial<Timecard>): number {
+  const starts = [one, other].map(card => getApiDateTimeMs(card.clock_in))
+  const ends = [one, other].map(card => getApiDateTimeMs(card.clock_out) || Infinity)
+  return starts.every(Boolean) ? Math.max(0, Math.min(...ends) - Math.max(...starts)) : 0
+}
+
+/** Both would be paid. What was doubled before can be corrected step by step. */
+async function refuseDoubled(
+  tx: WriteTransaction,
+  employee: Employee,
+  card: Partial<Timecard>,
+  stored?: Timecard,
+): Promise<void> {
+  const keys = keysOfEmployee('timecards', employee)
+  const cards = await Promise.all(keys.map(key => tx.getAllByIndex<Timecard>('tables', ...key)))
+  const double = cards
+    .flat()
+    .filter(other => !other.deleted_at && other.pk !== stored?.pk)
+    .find(other => sharedMs(card, other) > (stored ? sharedMs(stored, other) : 0))
+  if (!double) return
+  const [from, to] = [double.clock_in, double.clock_out].map(time => time && formatApiDateDotTime(time))
+  const hours = to ? `from ${from} to ${to}` : `since ${from}, without a clock-out`
+  throw new Refusal(
+    `${employeeName(employee)} has attendance ${hours} already. Correct that record, or enter other hours.`,
+  )
+}
+
 const ownerOf = (card: Timecard): Identified => ({ id: card.employee_id, local_id: card.employee_local_id })
 
 function logged(action: string, card: Timecard): Timecard {
@@ -106,8 +140,9 @@ export async function createManualTimecard(
     advance: advance || 0,
     status: 'clocked_out' as const,
   }
-  const card = await saveRecords(async records => {
+  const card = await saveRecords(async (records, tx) => {
     const employee = await requireEmployee(records, who)
+    await refuseDoubled(tx, employee, entry)
     const owner = { ...linkTo('employee_id', employee), employee_name: employeeName(employee) }
     return records.create('timecards', { ...entry, ...owner, ...earningsOf(entry, employee, items) })
   })
@@ -117,10 +152,11 @@ export async function createManualTimecard(
 /** Works the pay out anew. `items` replace the stored pieces, also when there are none; left out, those stay. */
 export async function updateTimecard(ref: RecordRef, input: TimecardInput, items?: readonly ProductItem[]) {
   const changes = normalizeTimecardInput(input)
-  const card = await saveRecords(async records => {
+  const card = await saveRecords(async (records, tx) => {
     const stored = await requireCard(records, ref)
     const employee = await requireEmployee(records, ownerOf(stored))
     const merged = { ...stored, ...changes }
+    await refuseDoubled(tx, employee, merged, stored)
     const { clock_in = null, clock_out = null, advance = 0 } = merged
     const payroll_settings = resolveTimecardWorkDaySettings(merged, employee)
     const day = formatBusinessDateYmd(clock_in ?? '')

@@ -85,6 +85,26 @@ test('a stay whose clock-in is corrected to another day is paid with that day', 
   expect(await getLocalTimecards({ employee: asha, end: '2026-03-31' })).toHaveLength(1)
 })
 
+test('the same hours are not paid twice, and what was doubled before can be corrected', async () => {
+  const asha = await createEmployee({ name: 'Asha', rate: 100 })
+  const enter = (from: string, to: string, work_date = '2026-03-05') =>
+    createManualTimecard(asha, {
+      work_date,
+      clock_in: `${work_date} ${from}`,
+      clock_out: `${work_date} ${to}`,
+    })
+  const day = await enter('08:00', '17:00')
+  await expect(enter('08:00', '17:00')).rejects.toThrow('Asha has attendance from 05.03.2026 · 08:00 am to')
+  const evening = await enter('17:00', '20:00')
+  await expect(updateTimecard(evening, { clock_in: '2026-03-05 16:00' })).rejects.toThrow('already')
+  await fill({
+    tables: [row('timecards', 9, { ...day, id: 9, server_id: 9, local_id: 'double', pk: 'double' })],
+  })
+  await updateTimecard({ id: 9 }, { clock_out: '2026-03-05 12:00' })
+  await clockInEmployee(asha)
+  await expect(enter('08:00', '17:00', '2099-01-01')).rejects.toThrow('without a clock-out')
+})
+
 test("no search tells more of a card's code than its first letters", async () => {
   const asha = await createEmployee({ name: 'Asha', qr_code: '&Kq7mXw2RbT9zLp4VnCd' })
   for (const [typed, count] of Object.entries({

@@ -36,11 +36,9 @@ async function readMonth(employee: Employee, month: DayRange) {
 interface Props {
   employee: Employee
   month: DayRange
-  /** The month in words. */
-  period: string
 }
 
-export function EmployeeMonth({ employee, month, period }: Props) {
+export function EmployeeMonth({ employee, month }: Props) {
   // Read again when his server id arrives: records from other devices name him by that.
   const { data, forms } = useLive(['timecards', 'salary_payments', 'employees'], () =>
     readMonth(employee, month),
@@ -86,10 +84,7 @@ export function EmployeeMonth({ employee, month, period }: Props) {
     <>
       <header className="flex items-center gap-3">
         <EmployeeAvatar employee={employee} className="size-11 rounded-full" />
-        <div className="min-w-0 flex-1">
-          <h2 className="truncate font-semibold">{employeeName(employee)}</h2>
-          <p className="text-sm text-muted">{period}</p>
-        </div>
+        <h2 className="min-w-0 flex-1 truncate font-semibold">{employeeName(employee)}</h2>
         <PrintSlipButton employee={employee} month={month} />
       </header>
       <Figures
