@@ -1,12 +1,6 @@
 import { formatApiDateNumeric } from '../../../common/time/dateDisplay'
-import { formatBusinessDateYmd } from '../../../common/time/time'
 
 // Days of the ledger are YYYY-MM-DD texts and are compared as such: they stay the same day in every zone.
-
-/** A payment for a later day is only planned. */
-export function statusForDate(day: string, today = formatBusinessDateYmd()): 'Pending' | 'Completed' {
-  return day > today ? 'Pending' : 'Completed'
-}
 
 /** "04.03.2024 - 10.03.2024", or the one day that is known. */
 export function formatDateRange(start: string, end: string): string {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { transactionFault } from '../../../common/ledger/transactionFault'
+import { addDays, formatBusinessDateYmd } from '../../../common/time/time'
 import { signIn } from '../../auth/testing'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -68,6 +69,17 @@ test('a cheque is cleared when it is paid, and waits again when it is not', asyn
   expect(edited).toMatchObject({ cheq_status: 'Pending', amount: 90, cheque_print_status: 'printed' })
   await expect(updateLocalTransaction(made, { amount: 0 })).rejects.toThrow('greater than 0')
   expect(await editLocalTransaction(made, { payment_method: 'Cash' })).toMatchObject({ cheq_status: null })
+})
+
+test('a payment that is corrected to a later day is planned again, unless it was called off', async () => {
+  const today = formatBusinessDateYmd()
+  const paid = { ...payment, date: today, status: 'Completed', payment_method: 'Cash' }
+  const [made, cancelled] = await createLocalTransactions([paid, { ...paid, status: 'Cancelled' }])
+  if (!made || !cancelled) throw new Error('nothing was stored')
+  const date = addDays(today, 9)
+  expect(await updateLocalTransaction(made, { date })).toMatchObject({ status: 'Pending' })
+  expect(await updateLocalTransaction(made, { date: today })).toMatchObject({ status: 'Completed' })
+  expect(await updateLocalTransaction(cancelled, { date })).toMatchObject({ status: 'Cancelled' })
 })
 
 test("a customer's cheque moves its account when it clears, and back when it is deleted", async () => {

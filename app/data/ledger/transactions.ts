@@ -13,6 +13,7 @@ import { type WriteTransaction, writeTogether } from '../../storage/database/wri
 import type { RecordOf } from '../records/listRecords'
 import { readShopRowsByIds } from '../records/shopRows'
 import { type FieldRules, tidyFields } from '../records/tidyFields'
+import { statusOnOtherDay } from './statusForDate'
 
 const OF_ANOTHER_BRANCH = 'Transaction belongs to another branch'
 
@@ -185,13 +186,16 @@ const CORRECTION_RULES: FieldRules<Correction, TransactionFields> = {
   pictures: typed => typed ?? [],
 }
 
-/** Corrects a payment. Only what is given changes. */
+/** Corrects a payment. Only what is given changes, and with its day whether it is paid or planned. */
 export async function updateLocalTransaction(
   reference: Reference,
   changes: Correction,
 ): Promise<TransactionFields> {
   const row = await findLocalTransaction(reference)
-  return stripStoreFields(await editLocalTransaction(row, tidyFields(changes, CORRECTION_RULES)))
+  const fields = tidyFields(changes, CORRECTION_RULES)
+  if (fields.date && !fields.status && row.status)
+    fields.status = statusOnOtherDay(row.status, row.date?.slice(0, 10) ?? '', fields.date)
+  return stripStoreFields(await editLocalTransaction(row, fields))
 }
 
 export function markLocalTransactionPaid(reference: Reference): Promise<TransactionFields> {

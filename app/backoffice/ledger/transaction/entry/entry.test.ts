@@ -101,6 +101,11 @@ describe('by itself', () => {
     expect(cheque.values.status).toBe('Pending')
     expect(listParts(after(cheque, inParts())).map(({ status }) => status)).toEqual(Array(3).fill('Pending'))
     expect(after(cheque, by('Cash')).values.status).toBe('Completed')
+    const edited = record('paid', { type: 'Income', date: TODAY, amount: 250, status: 'Completed' })
+    const later = (payment_method: string) =>
+      after(open({ ...CUSTOMER, edited: { ...edited, payment_method } }), enter({ date: '2024-03-09' }))
+    expect(later('Cash').values.status).toBe('Pending')
+    expect(later('Check').values.status).toBe('Completed')
   })
 
   test('a supplier is paid what is open, in cash today and else when his bills fall due', () => {

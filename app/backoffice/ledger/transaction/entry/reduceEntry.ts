@@ -6,7 +6,7 @@ import {
 } from '../../../../../common/ledger/vocabulary'
 import { addDays } from '../../../../../common/time/time'
 import { OTHER_BANK_VALUE } from '../../../../data/banks/bankChoices'
-import { statusForDate } from '../../days'
+import { statusForDate, statusOnOtherDay } from '../../../../data/ledger/statusForDate'
 import { type DivisionAction, onlyLocked, reduceDivision } from './division'
 import { type Entry, isCustomerCheque, isFromCustomer, NO_BANK_DETAILS, type Values } from './entry'
 import { reduceScan, type ScanAction } from './scan'
@@ -77,14 +77,13 @@ function enter(before: Entry, given: Partial<Values>): Entry {
   return entry
 }
 
-/** A status that its day did not give it was chosen: "Cancelled", say, or a cheque that has not cleared. */
+/** A customer's cheque waits for the bank, whatever its day. */
 function afterDate(before: Entry, formerDate: string): Entry {
-  const { values, division, today, mode } = before
+  const { values, division, today } = before
   if (!values.date) return before
   const entry = { ...before, division: { ...division, dates: onlyLocked(division.dates, division) } }
-  const isChosen = values.status !== statusForDate(formerDate, today)
-  if (isChosen || mode === 'customerEdit') return entry
-  return withValues(entry, { status: statusForDate(values.date, today) })
+  if (isCustomerCheque(entry)) return entry
+  return withValues(entry, { status: statusOnOtherDay(values.status, formerDate, values.date, today) })
 }
 
 /** Until the field is left its amount is not final: a zero too many makes no cheque, and 181,000 begins with a 1. */
