@@ -1,4 +1,4 @@
-import { type SubmitEvent, useId, useState } from 'react'
+import { type SubmitEvent, useId, useRef, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { PasswordField } from '../../ui/form/PasswordField'
@@ -14,10 +14,12 @@ export function SignInAgain({ user }: { user: SessionUser }) {
   const [password, setPassword] = useState('')
   const task = useTask()
   const id = useId()
+  const field = useRef<HTMLInputElement>(null)
 
-  function submit(event: SubmitEvent) {
+  async function submit(event: SubmitEvent) {
     event.preventDefault()
-    void task.run(() => signInAgain(user, password), 'Could not sign in. Please try again.')
+    const isIn = await task.run(() => signInAgain(user, password), 'Could not sign in. Please try again.')
+    if (!isIn) field.current?.select()
   }
 
   return (
@@ -42,7 +44,12 @@ export function SignInAgain({ user }: { user: SessionUser }) {
         <p>What you have entered here is not saved yet. Sign in again to go on with it.</p>
         <Message isFault>{task.fault}</Message>
         <input type="text" autoComplete="username" value={user.username} readOnly hidden />
-        <PasswordField label={`Password of ${user.username}`} value={password} onChange={setPassword} />
+        <PasswordField
+          ref={field}
+          label={`Password of ${user.username}`}
+          value={password}
+          onChange={setPassword}
+        />
       </form>
     </Dialog>
   )

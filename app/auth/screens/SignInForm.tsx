@@ -59,6 +59,12 @@ export function SignInForm({ username, onUsername, notice, onNotice, isReturning
   useEffect(() => {
     if (!isBusy) usernameField.current?.focus()
   }, [isBusy])
+  // Nobody looks before typing the password again, and in the other field everybody could read it.
+  useEffect(() => {
+    if (isBusy || !task.fault) return
+    passwordField.current?.focus()
+    passwordField.current?.select()
+  }, [isBusy, task.fault])
 
   async function submit(event?: FormEvent) {
     event?.preventDefault()

@@ -48,10 +48,12 @@ test('signing in by keyboard: faults stand where they can be mended, the server 
 
   await userEvent.keyboard('{End}mali{Enter}{Enter}')
   await expect.element(page.getByRole('alert')).toHaveTextContent('Wrong password.')
-  await expect.element(field('Username or Email')).toHaveFocus()
+  await expect.element(field('Password')).toHaveFocus()
 
-  server.routes['auth/login'] = () => signedIn()
-  await button('Sign in').click()
+  // Typed at once, it takes the place of the wrong one, and shows nowhere.
+  server.routes['auth/login'] = ({ body }) =>
+    body.username === 'nimali' && body.password === 'secret2' ? signedIn() : { status: 401 }
+  await userEvent.keyboard('secret2{Enter}')
   await vi.waitFor(() => expect(entered).toHaveBeenCalledOnce())
 
   show(<SignIn onLoginSuccess={() => undefined} />)

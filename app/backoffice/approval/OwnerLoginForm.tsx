@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type SubmitEvent, useRef, useState } from 'react'
 import { verifySupervisorPassword } from '../../data/employees/supervisor'
 import { PasswordField } from '../../ui/form/PasswordField'
 import { TextField } from '../../ui/form/TextField'
@@ -20,21 +20,19 @@ interface OwnerLoginFormProps {
 export function OwnerLoginForm({ loginLabel, failure, hasFocus, task, onVerified }: OwnerLoginFormProps) {
   const [login, setLogin] = useState('')
   const [password, setPassword] = useState('')
+  const passwordField = useRef<HTMLInputElement>(null)
 
   async function verify() {
     await verifySupervisorPassword(login, password)
     onVerified(login.trim())
   }
+  async function submit(event: SubmitEvent) {
+    event.preventDefault()
+    if (!(await task.run(verify, failure))) passwordField.current?.select()
+  }
   // Read-only and not disabled while it is checked: a field that is disabled loses the caret.
   return (
-    <form
-      id={OWNER_LOGIN_FORM}
-      className="mt-4 grid gap-4 text-ink"
-      onSubmit={event => {
-        event.preventDefault()
-        void task.run(verify, failure)
-      }}
-    >
+    <form id={OWNER_LOGIN_FORM} className="mt-4 grid gap-4 text-ink" onSubmit={submit}>
       <TextField
         autoFocus={hasFocus}
         label={loginLabel}
@@ -45,6 +43,7 @@ export function OwnerLoginForm({ loginLabel, failure, hasFocus, task, onVerified
         onChange={setLogin}
       />
       <PasswordField
+        ref={passwordField}
         label="Password"
         // The browser must not fill in what the owner once let it keep.
         autoComplete="new-password"
