@@ -35,7 +35,8 @@ export function TypedFigureField({
 }: TypedFigureFieldProps) {
   const typeOver = useTypeOver()
 
-  function enter(text: string) {
+  /** What the field then holds, or null for what does not fit. */
+  function read(text: string): string | null {
     // Also when a key moves the digits between them.
     const isGrouped =
       kind === 'whole' || (isFormatted && value.includes(',') && Math.abs(text.length - value.length) <= 1)
@@ -43,7 +44,7 @@ export function TypedFigureField({
     // A scale shows 1,250 for a kilo and a quarter.
     const typed = kind === 'weight' ? ungrouped.replace(',', '.') : ungrouped
     // Taking away is always allowed: a draft or a photo may have left any text.
-    if (fits(typed, { kind, negative }) || value.startsWith(typed)) onChange(typed)
+    return fits(typed, { kind, negative }) || value.startsWith(typed) ? typed : null
   }
 
   return (
@@ -54,7 +55,16 @@ export function TypedFigureField({
       {...typeOver}
       inputClass={classes('ui-input--number', inputClass)}
       value={value}
-      onChange={enter}
+      // Refused only after it was entered, a letter would leave the caret behind a figure that was marked.
+      onBeforeInput={event => {
+        const { value, selectionStart, selectionEnd } = event.currentTarget
+        const text = value.slice(0, selectionStart ?? 0) + event.data + value.slice(selectionEnd ?? 0)
+        if (read(text) === null) event.preventDefault()
+      }}
+      onChange={text => {
+        const typed = read(text)
+        if (typed !== null) onChange(typed)
+      }}
       onFocus={event => {
         typeOver.onFocus(event)
         rest.onFocus?.(event)

@@ -3,7 +3,8 @@ import { type FocusEvent, type FormEvent, type KeyboardEvent, type MouseEvent, u
 /**
  * For an input whose text is replaced, not added to: a figure, a day. A dialog may have given it the focus before anybody
  * clicks into it, and that click must not put the new figure inside the old one. Clicks place the caret only in what was
- * just typed, and no longer once a refusal or a button has put another figure there.
+ * just typed, and no longer once a refusal or a button has put another figure there. One beside the digits marks them all:
+ * the caret would stand before them, where 42 after 24 gives 4224.
  */
 export function useTypeOver() {
   const typed = useRef<string | null>(null)
@@ -34,7 +35,8 @@ export function useTypeOver() {
     },
     onClick({ currentTarget: input }: MouseEvent<HTMLInputElement>) {
       // What was marked by dragging stays marked.
-      if (typed.current !== input.value && input.selectionStart === input.selectionEnd) input.select()
+      if (input.selectionStart !== input.selectionEnd) return
+      if (typed.current !== input.value || input.selectionEnd === 0) input.select()
     },
   }
 }
