@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { remainingUnits } from '../../../../common/imports/receipts'
+import { leavePage } from '../../../ui/layers/unsavedWork'
 import { ImportItemFrame } from '../card/ImportItemFrame'
 import type { CardFacts } from '../card/LoadListCard'
 import { useKeptPlace } from '../card/useKeptPlace'
@@ -54,7 +55,7 @@ export function RowImport({
           error={draft ? '' : error}
           busy={busy && Boolean(draft)}
           cancelLabel={children ? 'Back to load list' : undefined}
-          onCancel={onCancel}
+          onCancel={children ? () => leavePage(onCancel) : onCancel}
         >
           {stockDialog || (draft && <ImportForm {...{ workspace, draft, destinationLabel }} {...answers} />)}
         </ImportItemFrame>
