@@ -36,6 +36,13 @@ test('two windows of a till each keep the product typed there, and both show a n
     await page.keyboard.type(page === other ? 'Tea' : 'Rice')
   }
   expect([await openProductForm(other), await openProductForm(till.page)]).toEqual(['Tea', 'Rice'])
+  // A duplicated tab begins with a copy of what the first one keeps.
+  const [copy] = await Promise.all([
+    other.waitForEvent('popup'),
+    other.evaluate(() => void window.open('/app/')),
+  ])
+  expect(await openProductForm(copy)).toBe('')
+  await copy.close()
   // The second window's goes with it.
   const question = other.waitForEvent('dialog')
   await other.close({ runBeforeUnload: true })

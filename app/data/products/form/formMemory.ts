@@ -66,6 +66,7 @@ export function saveLastSelections(selections: object | null): void {
 }
 
 const DRAFT = 'productAddFormDraft'
+const WINDOW = lsColon('productAddFormWindow')
 let ownsDraft = true
 let claim: Promise<unknown> | undefined
 
@@ -74,8 +75,22 @@ let claim: Promise<unknown> | undefined
  * each other one keeps its own until it is closed. Without locks all windows are one.
  */
 export function claimProductAddFormDraft(): Promise<unknown> {
-  claim ??= navigator.locks ? takeForWindow(lsColon(DRAFT)).then(decide) : Promise.resolve()
+  claim ??= navigator.locks
+    ? Promise.all([takeForWindow(lsColon(DRAFT)), forgetCopy()]).then(([release]) => decide(release))
+    : Promise.resolve()
   return claim
+}
+
+/** A duplicated tab begins with a copy of what the first one keeps, the name of its window too. */
+async function forgetCopy(): Promise<void> {
+  const name = sessionStorage.getItem(WINDOW)
+  if (name) {
+    if (await takeForWindow(name)) return
+    sessionStorage.removeItem(keyFor(DRAFT))
+  }
+  const ownName = `${WINDOW}:${crypto.randomUUID()}`
+  sessionStorage.setItem(WINDOW, ownName)
+  await takeForWindow(ownName)
 }
 
 function decide(release: (() => void) | null): void {
