@@ -72,6 +72,11 @@ test('a day off is taken back, and an advance and a loan that two devices pay an
       installments: ['280 paid', '210 due', '410 due'],
       advances: [250, 280],
     })
+  // Escape takes the field away before it is left.
+  await typeInto(field('Amount for payment 2'), '200')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: NAME }).click()
+  await expect(field('Amount for payment 2')).toHaveValue('200.00')
   await button('Cancel loan').click()
   await confirm('Cancel loan')
   await expect(page.getByText('No loans')).toBeVisible()

@@ -13,9 +13,9 @@ import { MethodIcon } from '../../till/payment/MethodIcon'
 import { Select } from '../../ui/controls/Select'
 import { Message } from '../../ui/form/Message'
 import { NumberField } from '../../ui/form/NumberField'
+import { useOnLeave } from '../../ui/form/useOnLeave'
 import { type Accounts, accountKeyOf, optionsOf, saved } from './accountOptions'
 import { CashAccounts } from './CashAccounts'
-import { useOnLeave } from './useOnLeave'
 
 async function read() {
   const [methods, accounts] = await Promise.all([getAllLocalPaymentMethods(), listLocalAccounts()])

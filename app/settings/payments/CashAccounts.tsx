@@ -11,8 +11,8 @@ import { Button } from '../../ui/controls/Button'
 import { Select } from '../../ui/controls/Select'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
 import { NumberField } from '../../ui/form/NumberField'
+import { useOnLeave } from '../../ui/form/useOnLeave'
 import { type Accounts, accountKeyOf, optionsOf, saved } from './accountOptions'
-import { useOnLeave } from './useOnLeave'
 
 const MAIN_HINTS = {
   deduct_salary:

@@ -13,6 +13,7 @@ import { Button } from '../../../ui/controls/Button'
 import { State } from '../../../ui/controls/State'
 import { Message } from '../../../ui/form/Message'
 import { NumberField } from '../../../ui/form/NumberField'
+import { useOnLeave } from '../../../ui/form/useOnLeave'
 import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { Dialog } from '../../../ui/layers/Dialog'
@@ -70,6 +71,8 @@ export function LoanDialog({ loan, name, onClose }: { loan: Loan; name: string; 
   )
 }
 
+const LOWERED = 'Amount updated — balance split into later installments'
+
 function Installment({ loan, row }: { loan: Loan; row: Repayment }) {
   /** Undefined while nothing is typed: the field then follows the record. */
   const [typed, setTyped] = useState<number | null>()
@@ -86,9 +89,15 @@ function Installment({ loan, row }: { loan: Loan; row: Repayment }) {
   }
   async function lower() {
     if (wanted === undefined) return setTyped(undefined)
-    const done = 'Amount updated — balance split into later installments'
-    await run(() => changeInstallmentAmount(loan, row.id, wanted), done, 'Failed to update amount')
+    await run(() => changeInstallmentAmount(loan, row.id, wanted), LOWERED, 'Failed to update amount')
   }
+  useOnLeave(() => {
+    if (!wanted || task.isBusy) return
+    changeInstallmentAmount(loan, row.id, wanted).then(
+      () => showToast(LOWERED, { type: 'success' }),
+      error => showToast(error.message, { type: 'error' }),
+    )
+  })
   const pay = () =>
     run(
       () => payLoanInstallment(loan, row.id, wanted),
