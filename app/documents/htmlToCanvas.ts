@@ -2,7 +2,7 @@ import { readDataUrl } from '../foundation/readDataUrl'
 import { withTimeLimit } from '../storage/database/requests'
 import { withScripts } from './scriptFonts'
 
-const IMAGE_PATIENCE_MS = 3_000
+const PATIENCE_MS = 3_000
 
 /** In pixels of a screen, 96 to the inch. */
 interface Size {
@@ -43,8 +43,10 @@ export async function layOutHtml(html: string, { width, height }: Size) {
   })
   const page = frame.contentDocument as Document // of our own origin
   page.body.innerHTML = await withScripts(html)
-  const pictures = Promise.allSettled(Array.from(page.images, embed))
-  await withTimeLimit(pictures, IMAGE_PATIENCE_MS, '').catch(() => {})
+  // Fonts are asked for by the first layout, and change what is measured.
+  page.body.getBoundingClientRect()
+  const parts = Promise.allSettled([page.fonts.ready, ...Array.from(page.images, embed)])
+  await withTimeLimit(parts, PATIENCE_MS, '').catch(() => {})
   return { page, remove: () => frame.remove() }
 }
 
@@ -61,6 +63,8 @@ export async function drawPage(page: Document, { width, height }: Size): Promise
   const image = new Image()
   image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`
   await image.decode()
+  // Its fonts come a moment later, and until then its letters are drawn as nothing.
+  await new Promise(resolve => setTimeout(resolve))
   return image
 }
 

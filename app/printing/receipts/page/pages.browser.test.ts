@@ -26,6 +26,13 @@ test('a long bill becomes a PDF of several sheets', async () => {
   expect(document.querySelector('iframe[sandbox]')).toBeNull()
 })
 
+test('the first PDF of a bill in Sinhala has all that the next one has', async () => {
+  const items = [sampleItem({ name: 'සහල් அரிசி' })]
+  const html = generateA4ReceiptHTML(sampleReceipt({ items }), normalizeReceiptSettings(null))
+  const first = await renderA4ReceiptPdf(html)
+  expect(first.size).toBe((await renderA4ReceiptPdf(html)).size)
+})
+
 test.each([
   [null, 'size: 80mm', 'Bill: #K7P2QX'],
   [{ use_a4_receipt: true }, 'size: A4', 'Scan to view bill'],
