@@ -7,6 +7,8 @@ const appliedCents = (payment: SalePayment) => readCents(payment.amount_applied 
 const methodOf = (payment: SalePayment) => (payment.method || 'cash').toLowerCase()
 
 export const GIFT_VOUCHER = 'gift_voucher'
+/** Of a bill of the online shop that names no method. */
+export const ONLINE_ORDER = 'online order'
 
 export const isCashPayment = (payment: SalePayment) => methodOf(payment) === 'cash'
 

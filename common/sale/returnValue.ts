@@ -5,6 +5,7 @@ import { isServerId } from '../records/ids'
 import { readNumber } from '../text/numbers'
 import { splitPaymentAmount } from './classification'
 import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from './lineKinds'
+import { ONLINE_ORDER } from './payments'
 import type { StoredSale, StoredSaleLine } from './records'
 
 /** What goods that come back are worth. The question, the refund, the token and the server all ask here. */
@@ -142,11 +143,15 @@ export interface BillWorth {
   linesCents: number
   paidCents: number
   /**
-   * By which methods `paidCents` was paid: on this bill, or on one whose goods were handed in on it. What stands under a
+   * By which methods `paidCents` was paid and goes back: on this bill, or on one whose goods were handed in on it. What stands under a
    * credit sale was only promised.
    */
   paidBy: Shares
 }
+
+/** Nobody can pay back by "online order", and what a courier took in cash goes back in cash: both out of the drawer. */
+const paidBackBy = (method: string) =>
+  method === ONLINE_ORDER || /^cash (on|at) /.test(method) ? 'cash' : method
 
 /** Below 0 for money that went out. */
 export const sharesOf = (method: unknown, cents: number): Shares =>
@@ -194,7 +199,10 @@ export function billWorth(
   const total = readCents(sale.total_amount ?? sale.total)
   const sums: Record<string, number> = {}
   for (const shares of [sharesOf(payment_method, total), ...returns.map(sharesFor)])
-    for (const [method, cents] of Object.entries(shares)) sums[method] = (sums[method] ?? 0) + cents
+    for (const [name, cents] of Object.entries(shares)) {
+      const method = paidBackBy(name)
+      sums[method] = (sums[method] ?? 0) + cents
+    }
   const paidCents = Math.max(
     0,
     sumOf(Object.values(sums), cents => cents),

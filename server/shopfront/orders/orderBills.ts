@@ -4,6 +4,7 @@ import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { costAt, toBillLine } from '../../../common/sale/lines'
 import { buildSale } from '../../../common/sale/newSale'
+import { ONLINE_ORDER } from '../../../common/sale/payments'
 import type { SalePayloadItem } from '../../../common/sale/records'
 import { drawSaleNumber } from '../../../common/sale/saleNumber'
 import type { ShopOrderItem } from '../../../common/shop/orders'
@@ -100,7 +101,7 @@ function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayl
     sale_number: drawSaleNumber(new Set()),
     items,
     // Without a name it would count as cash, which no drawer has taken.
-    payments: [{ method: agreed.payment_method?.trim().toLowerCase() || 'online order', amount }],
+    payments: [{ method: agreed.payment_method?.trim().toLowerCase() || ONLINE_ORDER, amount }],
     customer_name: agreed.customer_name,
     customer_phone: agreed.customer_phone,
     notes: `Online order #${order_number}`,

@@ -1,8 +1,10 @@
 import { isCreditMethod } from '../../../../common/customers/credit'
 import { formatRupeesCompact, toRupees } from '../../../../common/money'
+import { soldProductId } from '../../../../common/products/stock'
 import { methodName } from '../../../../common/receipt/payments'
 import { newLocalId } from '../../../../common/records/ids'
 import { splitPaymentAmount } from '../../../../common/sale/classification'
+import { isQuickItem } from '../../../../common/sale/lineKinds'
 import { GIFT_VOUCHER } from '../../../../common/sale/payments'
 import type { SalePayment } from '../../../../common/sale/records'
 import {
@@ -12,6 +14,7 @@ import {
   refundAmountCents,
 } from '../../../../common/sale/returnValue'
 import { readStoredList } from '../../../../common/text/storedJson'
+import { findProductRows } from '../../../data/products/productLookups'
 import type { ExchangeTokenRequest } from '../../../data/returns/generateExchangeToken'
 import { processRefund } from '../../../data/returns/processRefund'
 import { openBillAtTill } from '../../../data/sales/pendingBill'
@@ -32,17 +35,30 @@ const inLines = (lines: readonly (string | false)[]) => (
   <p className="whitespace-pre-line tabular-nums">{lines.filter(line => line !== false).join('\n')}</p>
 )
 
-/** Who gets what back. Only cash leaves the drawer, so every other method is named. */
+/** Who gets what back. Only cash leaves the drawer, so every other method is named, and cash in place of another. */
 function sharesOf({ bill, worth }: BillDetail, amount: number): string[] {
   const codes = readStoredList<SalePayment>(bill.payments).flatMap(payment => payment.voucher_code ?? [])
-  const shares = Object.entries(splitPaymentAmount(payBackMethod(bill, worth), amount))
-  if (shares.every(([method]) => method === 'cash')) return []
-  return shares.map(([method, share]) => {
+  const shares = splitPaymentAmount(payBackMethod(bill, worth), amount)
+  const methods = Object.keys({ ...splitPaymentAmount(bill.payment_method, amount), ...shares })
+  if (methods.every(method => method === 'cash')) return []
+  return Object.entries(shares).map(([method, share]) => {
     const amount = formatRupeesCompact(share)
     if (method === GIFT_VOUCHER)
       return `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${amount} (not paid out: put it back with "Adjust")`
     return `${methodName(method)}: ${amount}${isCreditMethod(method) ? ' (not paid out: it comes off what is owed)' : ''}`
   })
+}
+
+/** What was sold as a quick item, or whose product was deleted since, comes back to no shelf. */
+async function describeStock(choices: readonly ReturnChoice[]): Promise<string> {
+  const products = await findProductRows(
+    choices.map(({ line }) => (isQuickItem(line) ? null : soldProductId(line))),
+  )
+  const names = choices.filter((_, index) => !products[index] || products[index].deleted_at)
+  if (names.length === 0) return 'This returns money and restores stock.'
+  const restored = names.length < choices.length ? ' and restores stock' : ''
+  const missing = names.map(({ line }) => line.product_name || line.item_code).join(', ')
+  return `This returns money${restored}. No stock comes back of what is not among your products: ${missing}.`
 }
 
 /** The till approves it, and knows the drawer that pays. True when the bill has gone there, with what was chosen of it. */
@@ -78,7 +94,7 @@ export async function refundSelectedLines(
   const shares = sharesOf(detail, toRupees(amountCents))
   const isAgreed = await confirmDialog({
     title: `Refund ${unitsOf(choices)} unit(s) across ${choices.length} line(s) for ${amount}?`,
-    text: inLines([...shares, shares.length > 0 && '', 'This returns money and restores stock.']),
+    text: inLines([...shares, shares.length > 0 && '', await describeStock(choices)]),
     confirm: 'Refund',
     danger: true,
   })
