@@ -5,10 +5,14 @@ import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
 import pg from 'pg'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { DISPLAY_PATH } from '../common/display/media'
+import { type Caller, newShop } from './accounts/testing'
 import { readConfig } from './config'
 import type { Database } from './database/database'
 import { createServer } from './server'
+import { sale } from './sync/push/testing'
 import { testServer } from './testing'
+import { connect } from './testingSockets'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -114,6 +118,28 @@ test('nobody fills the memory without a session', async () => {
   expect(await sendEndless('/api/v1/nothing')).toBe(404)
   for (let sent = 0; sent < 1200; sent++) await app.inject({ method: 'POST', url: '/api/v1/auth/google' })
   expect(await sendEndless('/api/v1/auth/login')).toBe(429)
+})
+
+test('millions of parts in one message are refused before they are read, and a large record is not', async () => {
+  const server = await testServer()
+  const [{ owner }, neighbour] = [await newShop(server), await newShop(server)]
+  const parts = (count: number) => Array(count).fill(0)
+  const push = async ({ call }: Caller, changes: object[]) =>
+    (await call('POST', '/api/v1/sync/push', { changes })).status
+  expect(await push(neighbour.owner, [sale(0, 1, { note: 'x'.repeat(5_000_000) })])).toBe(200)
+  expect(await push(owner, parts(2e5))).toBe(429)
+  expect(await push(owner, parts(5e6))).toBe(429)
+
+  const address = await server.listen()
+  const sockets = [
+    ['/api/v3/sync/ws', 5e6, 1011],
+    [`${DISPLAY_PATH}/ws`, 1e4, 1009],
+  ] as const
+  for (const [path, count, code] of sockets) {
+    const socket = await connect(address, path, owner.token)
+    socket.send({ type: 'ping', parts: parts(count) })
+    expect([path, await socket.closed]).toEqual([path, code])
+  }
 })
 
 test('a server that ends gives its last answers, and waits for no connection beyond them', async () => {

@@ -5,6 +5,7 @@ import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
 import type { Database, Queries } from '../database/database'
 import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
+import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { findRecord } from '../records/read'
 import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findBlockedDevice } from './devices'
 import { askedBy, SESSION_ENDED, tokenOf } from './gate'
@@ -17,13 +18,15 @@ const MAX_SILENCE_MS = 180_000
 const CHECK_SESSION_EVERY_MS = 60_000
 
 const MAX_MESSAGE_BYTES = 4_000_000
+/** Displays and gateway phones send a line at most, and anybody may open their sockets. */
+const MAX_PUBLIC_MESSAGE_BYTES = 10_000
 /** What people who have shown their session may send at once. */
 const messageLimits = new WeakMap<IncomingMessage, number>()
 
 /** The server has one limit for all its sockets. This event comes right before it is applied to a new one. */
 export function limitMessages(sockets: WebSocketServer): void {
   sockets.on('headers', (_headers, request) => {
-    sockets.options.maxPayload = messageLimits.get(request) ?? MAX_MESSAGE_BYTES
+    sockets.options.maxPayload = messageLimits.get(request) ?? MAX_PUBLIC_MESSAGE_BYTES
   })
 }
 
@@ -136,6 +139,7 @@ export async function acceptDevices(
   { maxMessageBytes = MAX_MESSAGE_BYTES } = {},
 ): Promise<ReadonlySet<DeviceSocket>> {
   const { database } = ground
+  const mayBeRead = limitJson(app)
   const open = new Set<DeviceSocket>()
   const unfinished = new Set<Promise<void>>()
   app.addHook('onClose', async () => {
@@ -189,7 +193,9 @@ export async function acceptDevices(
 
     socket.on('message', data => {
       silence.refresh()
-      const message = readMessage(String(data))
+      const text = String(data)
+      if (!mayBeRead(String(device.session.person.id), text)) return device.close(TOO_MUCH_AT_ONCE)
+      const message = readMessage(text)
       if (!message || socket.readyState !== socket.OPEN) return
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.
       socket.pause()

@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
+import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
 import { findSession, type Session } from './sessions'
 
@@ -55,7 +56,7 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   app.addHook('onRequest', async request => {
     if (request.routeOptions.config.public) {
       if (request.method !== 'GET' && !maySend(request, portionsOf(request)))
-        throw new Refusal(429, 'Too many requests at once. Please wait a minute.')
+        throw new Refusal(429, TOO_MUCH_AT_ONCE)
       return
     }
     request.session = await askedBy(ground, request)

@@ -4,16 +4,24 @@ import { toEpochMs } from '../../../common/time/time'
 import { bindDevice } from '../../accounts/devices'
 import { requireSession, SESSION_ENDED } from '../../accounts/gate'
 import type { Session } from '../../accounts/sessions'
+import { limitPerMinute } from '../../http/addressLimit'
 import type { Ground } from '../../http/ground'
+import { TOO_MUCH_AT_ONCE } from '../../http/jsonLimit'
 import { Refusal } from '../../http/refusal'
 import { logFault } from '../../logs/writeLog'
 import { editProducts } from './bulkEdit'
+import type { SentChange } from './changes'
 import { lookUpCreates } from './lookUp'
 import { answerOf } from './outcome'
 import { applyChanges } from './push'
 
+/** No person makes as many in a minute, and all tills wait while they are looked through. */
+const CHANGES_PER_MINUTE = 100_000
+
 /** What is no change at all is refused alone, as an empty one is. */
-const changes = z.array(z.record(z.string(), z.unknown()).catch({})).max(100_000)
+const changes = z.array(z.unknown()).transform(sent => sent.map(one => (isChange(one) ? one : {})))
+const isChange = (sent: unknown): sent is SentChange =>
+  typeof sent === 'object' && sent !== null && !Array.isArray(sent)
 const pushBody = z.object({
   changes,
   origin_device_id: z.string().trim().max(200).nullish(),
@@ -24,6 +32,11 @@ const bulkBody = pushBody.extend({ batch_id: z.string().trim().min(1).max(200) }
 
 /** Changes that devices made on their own, often hours ago, and how they learn what became of them. */
 export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const maySend = limitPerMinute(app, CHANGES_PER_MINUTE)
+  function requireFew({ person }: Session, sent: SentChange[]): void {
+    if (!maySend(String(person.id), sent.length)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
+  }
+
   async function readSender(session: Session, { origin_device_id, sent_at }: z.infer<typeof pushBody>) {
     const deviceId = origin_device_id || session.deviceId
     // A block ends the sessions that are bound to its device, so only another device has to be looked at.
@@ -36,6 +49,7 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
   app.post('/api/v1/sync/push', async request => {
     const body = pushBody.parse(request.body)
     const session = requireSession(request)
+    requireFew(session, body.changes)
     const { deviceId, clockAheadInMs } = await readSender(session, body)
     const outcomes = await applyChanges(ground, session, body.changes, deviceId, clockAheadInMs)
     // Staff are told to ask support, who must then find it. The first stands for all of this push.
@@ -46,7 +60,9 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
 
   app.post('/api/v1/sync/push_ack_lookup', async request => {
     const { items } = z.object({ items: changes }).parse(request.body)
-    return lookUpCreates(ground.database, requireSession(request), items)
+    const session = requireSession(request)
+    requireFew(session, items)
+    return lookUpCreates(ground.database, session, items)
   })
 
   app.post('/api/v1/products/bulk-edit', async request => {
