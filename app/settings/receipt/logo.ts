@@ -49,10 +49,14 @@ export async function processLogoAtWidth(source: string, width: number) {
   return { logo_preview: context.canvas.toDataURL(), logo_data: { width, height, bytesPerRow, data } }
 }
 
-/** The logo at this width; null where it has it already, or there is no picture to draw it from. */
+/**
+ * The logo at this width; null where it has it already, or there is no picture to draw it from. Of a light logo earlier
+ * versions kept no dots at all.
+ */
 export async function resizeLogo(logo: Logo, width: number) {
   const source = logo.logo_original_dataurl ?? logo.logo_preview
-  if (!source || !logo.logo_data || readLogoBitmap(logo.logo_data)?.width === width) return null
+  const drawn = readLogoBitmap(logo.logo_data)
+  if (!source || !logo.logo_data || (drawn?.width === width && drawn.data.some(Boolean))) return null
   return processLogoAtWidth(source, width).catch(error => {
     console.warn('Logo resize failed:', error)
     return null
