@@ -26,8 +26,9 @@ function useNameCheck(kind: 'slug' | 'domain', name: string | null, businessId: 
 }
 
 export function WebAddress(props: SetupProps) {
-  const { shopfront_enabled, platform_domain } = props.settings
+  const { shopfront_enabled, shopfront_slug, platform_domain } = props.settings
   const form = useSetupForm(props, { shopfront_enabled })
+  const isReachable = shopfront_enabled && shopfront_slug
   // Whoever has not opened the shop yet begins with them.
   const steps = (
     <SetupCard title="How it works">
@@ -64,10 +65,10 @@ export function WebAddress(props: SetupProps) {
         />
         <Message isFault>{form.fault}</Message>
       </div>
-      {!shopfront_enabled && steps}
+      {!isReachable && steps}
       <StoreUrl {...props} />
       <CustomDomain {...props} />
-      {shopfront_enabled && steps}
+      {isReachable && steps}
     </>
   )
 }

@@ -115,24 +115,26 @@ function Welcome() {
           )}
         </div>
         <p className="flex flex-wrap items-baseline gap-2 text-sm text-muted">
-          <Dot tone={isOpen ? 'good' : undefined} />
-          {isOpen ? (
-            'Store is open'
+          <Dot tone={isOpen && slug ? 'good' : undefined} />
+          {isOpen && slug ? (
+            <span>Store is open</span>
           ) : (
             <button
               type="button"
               className="whitespace-nowrap text-accent-ink underline"
               onClick={() => onNavigate('settings')}
             >
-              Store is closed. Open it
+              {isOpen ? 'Store has no address yet. Choose one' : 'Store is closed. Open it'}
             </button>
           )}
           <span aria-hidden className="hidden sm:inline">
             ·
           </span>
-          {publishedAt
-            ? `Design published ${formatApiDateTime(publishedAt)}`
-            : 'Start with a template, then publish your design'}
+          <span>
+            {publishedAt
+              ? `Design published ${formatApiDateTime(publishedAt)}`
+              : 'Start with a template, then publish your design'}
+          </span>
         </p>
       </div>
       <div aria-hidden className="hidden w-72 shrink-0 gap-3 rounded-card bg-accent-light p-6 wide:grid">

@@ -63,6 +63,11 @@ export function ShopfrontStudio({ userId, settings, summary, activeTab, onNaviga
   )
 }
 
+function whatIsMissing({ shopfront_enabled, shopfront_slug }: ShopSettings): string {
+  if (!shopfront_enabled) return ' Customers see it once the store is open.'
+  return shopfront_slug ? '' : ' Customers see it once the store has an address.'
+}
+
 function StudioTab({ tab, summary }: { tab: ShopfrontTab; summary: OrderSummary | undefined }) {
   const { studio, state, settings } = useStudio()
   if (state.isLoading) return <LoadingArea label="Opening your design studio" />
@@ -84,9 +89,7 @@ function StudioTab({ tab, summary }: { tab: ShopfrontTab; summary: OrderSummary 
           )}
           <Message closeName="Dismiss message" onClose={() => studio.set({ notice: '' })}>
             {state.notice}
-            {state.notice === SAVED.publish &&
-              !settings.shopfront_enabled &&
-              ' Customers see it once the store is open.'}
+            {state.notice === SAVED.publish && whatIsMissing(settings)}
           </Message>
           <Message>{state.uploadStatus}</Message>
         </div>
