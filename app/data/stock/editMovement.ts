@@ -32,6 +32,8 @@ interface MovementEdit {
   product?: { row: TableRow; fields: Fields; isDerived?: boolean } | null
   /** The same correction in the words of a new product, from which the server books its first goods. */
   opening?: Fields
+  /** A delivery after it. Its cost, told once more, has the server work the average out anew. */
+  later?: StockMovement
 }
 
 /** Whether goods that were taken out go back to their supplier, or have gone. */
@@ -70,6 +72,7 @@ export async function updateStockMovementCost(
       // The server may know deliveries that this device does not.
       product: { row, fields: { average_cost }, isDerived: true },
       opening: { average_cost: unitCost, cost_price: unitCost },
+      later: stockIns.at(-1),
     }
   })
   return { updated_movement: movement, new_average_cost: Number(product?.average_cost) }
@@ -157,6 +160,10 @@ async function edit(
       const isOpening = stored._initial_from_product_create === true && !serverIdOf(stored)
       const isNew = await isUnsentProduct(tx, row)
       if (isOpening && !isNew) throw new Refusal(OPENING_ON_ITS_WAY)
+      if (isOpening && change.later) {
+        const data = { cost: change.later.cost }
+        await queueRecordEdit(tx, change.later, { ...queued, data }, now)
+      }
       // What goes into the create of a product is taken for its first goods, so a later stock-in tells its own.
       if (isOpening || !(isDerived || (isNew && inCreate))) {
         const told = isOpening ? { ...change.opening } : fields

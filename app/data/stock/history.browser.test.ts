@@ -141,11 +141,14 @@ test('the first goods of a product that was not sent yet are corrected in the pr
   const [opening] = await getProductStockIns(id)
   const later = await createStockAdjustment(id, 'add', 30, { cost: 200 })
   await updateStockMovementCost(opening?.local_id, 80, id)
+  // By it the server averages anew what it will have averaged on the way.
+  expect((await contents()).outbox.at(-1)).toMatchObject({ action: 'update', data: { cost: 200 } })
   await updateStockMovementSupplierAndBill(opening?.local_id, { supplier_id: 8, bill_id: 3 }, id)
   await updateStockMovementCost(later.local_id, 120, id)
   expect((await contents()).outbox).toMatchObject([
     { entity: 'product', data: { average_cost: 80, supplier_id: 8, supplier_bill_numeric_id: 3 } },
     { entity: 'stock_movement', action: 'create', data: { cost: 200 } },
+    { entity: 'stock_movement', action: 'update', data: { cost: 200 } },
     { entity: 'stock_movement', action: 'update', data: { cost: 120 } },
   ])
 })
