@@ -167,8 +167,10 @@ async function accountOf(type: string, payment: Payment, records: Records, { bra
   const method = methods.find(one => one.is_active && customerPaymentTypeFor(one) === type)
   const id = method && accountPaidBy(method)
   const isInAccount = Boolean(payment.account_id || payment.account_local_id)
-  const isCounted = isInAccount || normalizePaymentMethod(payment.payment_method) === 'cash'
-  if (isCounted && type !== 'Cash' && !(method ? id : isInAccount))
+  const isInDrawer = !isInAccount && normalizePaymentMethod(payment.payment_method) === 'cash'
+  // A method without an account is taken at the till, so it can be put right here. But no money leaves its account so.
+  const isLost = method ? isInAccount && !id : isInDrawer
+  if (isLost && type !== 'Cash')
     throw new Refusal(
       'No account would get this money. Add the payment method in Settings → Payment Methods if it is missing there, and link it to an account in Settings → Accounts first.',
     )

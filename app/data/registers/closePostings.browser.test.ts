@@ -118,13 +118,16 @@ test("no correction of a customer's payment takes its money to where no account 
   await fill({ tables: [row('customers', 9), inCash, byCard, row('pos_v3_payment_methods', 9, bank)] })
   const changes = [
     [inCash, 'Check'],
-    [inCash, 'Bank Transfer'],
     [byCard, 'Bank Transfer'],
   ] as const
   for (const [payment, payment_method] of changes)
     await expect(updateCustomerPayment(payment, { payment_method })).rejects.toThrow(
       'Settings → Payment Methods',
     )
+  // As the till takes it, whose bank has no account here.
+  for (const payment_method of ['Bank Transfer', 'Cash', 'Bank Transfer'])
+    await updateCustomerPayment(inCash, { payment_method })
+  expect((await stored('customer_payments')).map(one => one.account_id)).toEqual([null, 2])
   await updateCustomerPayment(inCash, { payment_method: 'Credit Card' })
   expect((await stored('customer_payments')).map(one => one.account_id)).toEqual([2, 2])
 })
