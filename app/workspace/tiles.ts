@@ -1,6 +1,6 @@
 import type { LauncherTile } from '../ui/page/Launcher'
 import { findPage } from './pages'
-import type { Viewer } from './workspace'
+import { isOfferedTo, type Viewer } from './workspace'
 
 /** The tiles of the home page in their order. A page that is not in the list has no tile. */
 const TILES = [
@@ -46,7 +46,7 @@ export function tilesFor(viewer: Viewer) {
   return TILES.flatMap((id): LauncherTile[] => {
     if (id === SCAN_ID.id) return [SCAN_ID]
     const page = findPage(id)
-    if (!page || page.isOffered?.(viewer) === false) return []
+    if (!page || !isOfferedTo(viewer, page)) return []
     return [{ ...page, title: SHORT_TITLES[id] ?? page.title }]
   })
 }

@@ -37,3 +37,7 @@ export interface Page {
   back?: (workspace: Workspace) => BackButton
   draw: (workspace: Workspace) => ReactNode
 }
+
+/** Until somebody's rights are here each page keeps its place and waits for them itself: no tile moves under a finger. */
+export const isOfferedTo = (viewer: Viewer, page: Pick<Page, 'isOffered'>) =>
+  page.isOffered?.(viewer.loading ? { ...viewer, hasPermission: () => true } : viewer) ?? true

@@ -5,6 +5,7 @@ import { deviceSetting } from '../../foundation/deviceSetting'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { help, lock } from '../../ui/controls/icons'
+import { LoadingArea } from '../../ui/controls/Spinner'
 import { Tabs } from '../../ui/controls/Tabs'
 import { isLayerOpen } from '../../ui/layers/layers'
 import { Notice } from '../../ui/lists/ListNotice'
@@ -58,7 +59,8 @@ const TABS = [
 const guideSeen = deviceSetting('tavro_gift_voucher_guide_seen_v1', Boolean)
 
 export function GiftVouchersPage() {
-  const { hasPermission } = usePermissions()
+  const { loading, hasPermission } = usePermissions()
+  if (loading) return <LoadingArea label="Loading vouchers…" />
   // The copy on this device holds every code, also for those who may only scan them.
   if (hasPermission('gift_vouchers', 'view')) return <Workplace />
   return <Notice icon={lock} title="You do not have permission to view gift vouchers." />

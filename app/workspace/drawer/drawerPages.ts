@@ -1,6 +1,6 @@
 import type { PageIconName } from '../../ui/page/icons/glyphs'
 import { findPage, HOME } from '../pages'
-import type { Viewer } from '../workspace'
+import { isOfferedTo, type Viewer } from '../workspace'
 
 /** The pages of the drawer in their order, before and after its own entries; some go by a longer name there. */
 const BEFORE_TOOLS: [id: string, label?: string][] = [
@@ -27,7 +27,7 @@ export interface DrawerPage {
 const offered = (list: typeof BEFORE_TOOLS, viewer: Viewer): DrawerPage[] =>
   list.flatMap(([id, label]) => {
     const page = id === HOME.id ? HOME : findPage(id)
-    if (!page || page.isOffered?.(viewer) === false) return []
+    if (!page || !isOfferedTo(viewer, page)) return []
     return { id, label: label ?? page.title, icon: page.icon }
   })
 
