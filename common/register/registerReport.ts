@@ -15,6 +15,7 @@ type Count = Readonly<Record<string, unknown>>
 type Details = Pick<
   RegisterFigures,
   | 'customerCashPayments'
+  | 'otherCustomerPayments'
   | 'giftVoucherSoldCount'
   | 'giftVoucherSoldAmount'
   | 'giftVouchersSold'
@@ -23,6 +24,7 @@ type Details = Pick<
 
 const NO_DETAILS: Details = {
   customerCashPayments: [],
+  otherCustomerPayments: [],
   giftVoucherSoldCount: 0,
   giftVoucherSoldAmount: 0,
   giftVouchersSold: [],
@@ -122,6 +124,7 @@ export function buildXReportPayload(register: RegisterSession, details: Details 
     cashBreakdown: getSessionNotesBreakdown(register, 'closing'),
     notes: firstText(register.closing_notes),
     customerCashPayments: details.customerCashPayments,
+    otherCustomerPayments: details.otherCustomerPayments,
     giftVoucherSoldCount: details.giftVoucherSoldCount,
     giftVoucherSoldAmount: details.giftVoucherSoldAmount,
     giftVouchersSold: details.giftVouchersSold,

@@ -44,6 +44,8 @@ const day = {
   customerPayments: [
     { ...own, amount: 750, payment_method: 'Cash' },
     { ...own, amount: 80 },
+    { ...own, amount: 30, payment_method: 'Credit Card' },
+    { ...own, amount: 20, payment_method: 'Credit Card' },
   ],
 }
 
@@ -65,6 +67,10 @@ test('the account of a day in the shop', () => {
     totalExpenses: 150,
     salaryExpenses: 100,
     customerCashPaymentsTotal: 750,
+    otherCustomerPayments: [
+      { method: 'other', amount: 80 },
+      { method: 'card', amount: 50 },
+    ],
     cashOut: 1000,
     cardOut: 300,
     cashInHand: 7200,

@@ -1,3 +1,4 @@
+import { isChequePaymentMethod } from '../ledger/vocabulary'
 import { readCents, sumOf, toCents, toRupees } from '../money'
 import type { KindFields } from '../records/fields/kindFields'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
@@ -57,6 +58,8 @@ export interface RegisterFigures {
   otherExpenses: number
   customerCashPaymentsTotal: number
   customerCashPayments: { customer_name: string; amount: number; created_at: string | null }[]
+  /** Taken here, but never as cash: in all by each method. */
+  otherCustomerPayments: { method: string; amount: number }[]
   cashInEntries: CashEntry[]
   cashOutEntries: CashEntry[]
   cashIn: number
@@ -89,7 +92,8 @@ export function summarizeRegister(register: RegisterSession, records: RegisterRe
   const paidBack = refunds.flatMap(refundPartsOf)
   const takings = takingsOf(sales, paidBack)
   const expenses = expensesOf(ownOf(records.expenses))
-  const payments = ownOf(records.customerPayments).filter(isCashPayment)
+  const allPayments = ownOf(records.customerPayments)
+  const payments = allPayments.filter(isCashPayment)
   const tokens = ownOf(records.exchangeTokens)
   const cashInEntries = readCashEntries(register.cash_ins)
   const cashOutEntries = readCashEntries(register.cash_outs)
@@ -131,6 +135,7 @@ export function summarizeRegister(register: RegisterSession, records: RegisterRe
     otherExpenses: toRupees(expenses.total - expenses.salary - expenses.supplier),
     customerCashPaymentsTotal: toRupees(cashPayments),
     customerCashPayments: payments.map(describePayment).sort(byTime),
+    otherCustomerPayments: sumByMethod(allPayments.filter(payment => !isCashPayment(payment))),
     cashInEntries,
     cashOutEntries,
     cashIn: toRupees(cashCentsOf(cashInEntries)),
@@ -196,6 +201,19 @@ function expensesOf(expenses: readonly Expense[]) {
 
 /** Unlike a sale, a payment without a method may have come by any road. */
 const isCashPayment = ({ payment_method }: Payment) => plainText(payment_method) === 'cash'
+
+function sumByMethod(payments: readonly Payment[]) {
+  const methodOf = ({ payment_method }: Payment) =>
+    isChequePaymentMethod(payment_method)
+      ? 'cheque'
+      : normalizePaymentMethod(plainText(payment_method).replaceAll(' ', '_') || 'other').replaceAll('_', ' ')
+  const cents = new Map<string, number>()
+  for (const payment of payments) {
+    const method = methodOf(payment)
+    cents.set(method, (cents.get(method) ?? 0) + readCents(payment.amount))
+  }
+  return [...cents].map(([method, sum]) => ({ method, amount: toRupees(sum) }))
+}
 
 function describePayment(payment: Payment) {
   const name = String(payment.customer_name ?? payment.name ?? '').trim()

@@ -17,6 +17,9 @@ export function salesRows(
     numberIfAny('Credit Sales (Count)', report.creditSalesCount),
     ifAny(amountRow, 'Credit Sales (Sum)', report.totalCreditSales),
     ...otherTakingsOf(report).map(({ label, amount }) => ifAny(amountRow, label, amount)),
+    ...report.otherCustomerPayments.map(({ method, amount }) =>
+      amountRow(`Customer payments (${method})`, amount),
+    ),
     numberIfAny('Exchanges', report.exchangeCount),
     ifAny(lossRow, 'Total Exchange Value', report.exchangeValue),
     numberIfAny('Refunds', report.refundCount),

@@ -51,7 +51,10 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
       if (isOwners) {
         const ofUser = open.filter(({ opened_by }) => Number(opened_by) === context.user_id)
         if (ofUser.length >= MOST_OWN_REGISTERS) {
-          throw new Refusal('You already have 2 open registers for this branch. Please close one first.')
+          const open = ofUser.map(nameOpen).join(' and ')
+          throw new Refusal(
+            `You already have 2 open registers for this branch: ${open}. Please close one first.`,
+          )
         }
       }
       return createRecord(tx, 'cash_registers', newRegister(opening, holder, context), context)
@@ -62,10 +65,11 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
   return register
 }
 
-function describeOpen({ employee_name, register_number, opened_at }: RegisterSession): string {
-  const since = opened_at ? ` since ${formatApiDateTime(opened_at)}` : ''
-  return `${employee_name || 'This cashier'} has register ${register_number} open${since}. Use it, or close it first.`
-}
+const nameOpen = ({ register_number, opened_at }: RegisterSession) =>
+  `${register_number} open${opened_at ? ` since ${formatApiDateTime(opened_at)}` : ''}`
+
+const describeOpen = (register: RegisterSession) =>
+  `${register.employee_name || 'This cashier'} has register ${nameOpen(register)}. Use it, or close it first.`
 
 async function readOpen(tx: WriteTransaction, context: UserContext) {
   const key = ['cash_registers', Number(context.branch_id)]

@@ -147,7 +147,7 @@ test('no counted float is lost to a register that is open already', async () => 
   const registers = [await openRegister({ openingCash: 1000 }), await openRegister(float)]
   expect(registers.map(({ opening_balance }) => opening_balance)).toEqual([1000, 5000])
   expect(await getCurrentSession()).toMatchObject({ register_number: registers[1]?.register_number })
-  await expect(openRegister(float)).rejects.toThrow('2 open registers')
+  await expect(openRegister(float)).rejects.toThrow(`${registers[1]?.register_number} open since`)
 
   const { register_number } = await openRegister({ openingCash: 0, cashierId: 20 })
   await expect(openRegister({ ...float, cashierId: 20 })).rejects.toThrow(

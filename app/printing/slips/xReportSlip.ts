@@ -21,6 +21,9 @@ function summary(report: XReportPayload): Line[] {
     ...otherTakingsOf(report).flatMap(({ code, label, amount }) =>
       amountIfAny(label, amount - (code === 'card' ? cardOut : 0)),
     ),
+    ...report.otherCustomerPayments.map(({ method, amount }) =>
+      amountRow(`   Customer pay(${method})`, amount),
+    ),
     ...factIfAny('   Exchanges', report.exchangeCount),
     ...amountIfAny('   Exchange Value', report.exchangeValue),
     ...factIfAny('   Refunds', report.refundCount),

@@ -189,7 +189,7 @@ async function isUsed(register: RegisterSession): Promise<boolean> {
   ]
   return (
     [...counts, summary.customerCashPaymentsTotal].some(count => count !== 0) ||
-    cashInEntries.length + cashOutEntries.length > 0
+    summary.otherCustomerPayments.length + cashInEntries.length + cashOutEntries.length > 0
   )
 }
 

@@ -45,6 +45,9 @@ export function otherRows(summary: RegisterFigures, isFull: boolean, openEdited:
     ...Object.entries(methods).map(([code, amount]) =>
       amountRow(takingsLabel(code), code === 'card' && !isFull ? less(amount, cardOut) : amount),
     ),
+    ...summary.otherCustomerPayments.map(({ method, amount }) =>
+      amountRow(`Customer payments (${method})`, amount),
+    ),
     numberIfAny('Exchanges', exchangeCount),
     exchangeCount > 0 && lossRow('Total Exchange Value', summary.exchangeValue),
     numberIfAny('Refunds', refundCount),

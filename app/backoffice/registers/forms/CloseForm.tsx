@@ -85,6 +85,9 @@ function SessionSummary({ summary }: { summary: RegisterFigures }) {
       <p className="text-muted text-sm tabular-nums">
         Card Sales: {formatRupees(summary.totalCardSales)} · Credit Sales:{' '}
         {formatRupees(summary.totalCreditSales)}
+        {summary.otherCustomerPayments.map(
+          ({ method, amount }) => ` · Customer payments (${method}): ${formatRupees(amount)}`,
+        )}
       </p>
     </FigureSection>
   )
