@@ -129,6 +129,8 @@ test('millions of parts in one message are refused before they are read, and a l
   expect(await push(neighbour.owner, [sale(0, 1, { note: 'x'.repeat(5_000_000) })])).toBe(200)
   expect(await push(owner, parts(2e5))).toBe(429)
   expect(await push(owner, parts(5e6))).toBe(429)
+  const logged = await server.app.inject({ method: 'POST', url: '/api/v1/logs', payload: parts(4e5) })
+  expect(logged.statusCode).toBe(429)
 
   const address = await server.listen()
   const sockets = [

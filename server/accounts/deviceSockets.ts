@@ -194,7 +194,7 @@ export async function acceptDevices(
     socket.on('message', data => {
       silence.refresh()
       const text = String(data)
-      if (!mayBeRead(String(device.session.person.id), text)) return device.close(TOO_MUCH_AT_ONCE)
+      if (!mayBeRead(request, text)) return device.close(TOO_MUCH_AT_ONCE)
       const message = readMessage(text)
       if (!message || socket.readyState !== socket.OPEN) return
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.

@@ -1,19 +1,26 @@
-import type { FastifyInstance } from 'fastify'
-import { limitPerMinute } from './addressLimit'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { limitPerMinute, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
-const PARTS_PER_MINUTE = 4_000_000
+const PARTS_OF_A_PERSON = 4_000_000
+/** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
+const PARTS_OF_A_NETWORK = 300_000
 
 export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute.'
 
 /**
  * All tills wait while one text is parsed, and millions of empty lists take many seconds. Gives a function that counts
- * the parts of a text before that, and says whether its sender may go on; without a text, whether he may send one.
+ * the parts of a text before that, and says whether its sender may go on for this minute; without a text, whether he
+ * may send one.
  */
-export function limitJson(app: FastifyInstance): (sender: string, text?: string) => boolean {
-  const mayGoOn = limitPerMinute(app, PARTS_PER_MINUTE)
-  return (sender, text = '') => mayGoOn(sender, partsOf(text))
+export function limitJson(app: FastifyInstance): (sender: Sender, text?: string) => boolean {
+  const mayPerson = limitPerMinute(app, PARTS_OF_A_PERSON)
+  const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
+  return ({ session, ip }, text = '') =>
+    session ? mayPerson(String(session.person.id), partsOf(text)) : mayNetwork(networkOf(ip), partsOf(text))
 }
+
+type Sender = Pick<FastifyRequest, 'session' | 'ip'>
 
 const COMMA = 44
 const BRACKET = 91

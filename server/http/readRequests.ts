@@ -1,6 +1,5 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { networkOf } from './addressLimit'
 import { clean, readCleanJson } from './cleanJson'
 import { limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
 import { Refusal } from './refusal'
@@ -27,11 +26,11 @@ export async function readRequests(
 
   const mayBeRead = limitJson(app)
   app.addHook('preParsing', async request => {
-    if (request.method !== 'GET' && !mayBeRead(senderOf(request))) throw new Refusal(429, TOO_MUCH_AT_ONCE)
+    if (request.method !== 'GET' && !mayBeRead(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
   })
   app.removeContentTypeParser('application/json')
   app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
-    if (!mayBeRead(senderOf(request), String(body))) return done(new Refusal(429, TOO_MUCH_AT_ONCE))
+    if (!mayBeRead(request, String(body))) return done(new Refusal(429, TOO_MUCH_AT_ONCE))
     let value: unknown
     try {
       // Some requests name JSON as their type and send no body.
@@ -50,6 +49,3 @@ export async function readRequests(
     if (unreadForms.delete(request)) request.body = clean(request.body)
   })
 }
-
-const senderOf = ({ session, ip }: FastifyRequest) =>
-  session ? `person ${session.person.id}` : networkOf(ip)
