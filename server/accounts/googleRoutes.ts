@@ -51,13 +51,13 @@ async function connectAccount(
   if (!form.phone || !form.phone_otp_code)
     throw new Refusal(428, 'Please verify your mobile number to create the account.')
   const phone = mobileField.parse(form.phone)
-  await checkCode(database, 'register', phone, codeField.parse(form.phone_otp_code), ip)
-  if (account) return linkAccount(database, account, google_uid, phone)
+  const code = await checkCode(database, 'register', phone, codeField.parse(form.phone_otp_code), ip)
+  if (account) return linkAccount(database, account, google_uid, phone, code)
 
   const username = await freeUsername(database, email)
   return database.transaction(async tx => {
     const person = await createPerson(tx, { username, email, full_name, phone, google_uid })
-    await useCode(tx, 'register', phone)
+    await useCode(tx, code)
     return person
   })
 }
@@ -72,12 +72,13 @@ async function linkAccount(
   account: Person,
   googleUid: string,
   phone: string,
+  code: string,
 ): Promise<Person> {
   const isMaker = internationalPhone(account.phone ?? '') === phone
   // Comes first: if the server stops before the rest, the next sign-in does all of it again.
   if (!isMaker) await changePerson(database, account.id, { phone })
   await database.transaction(async tx => {
-    await useCode(tx, 'register', phone)
+    await useCode(tx, code)
     if (!isMaker) await removePassword(tx, account.id)
     await tx.query('update people set google_uid = $2 where id = $1', [account.id, googleUid])
   })

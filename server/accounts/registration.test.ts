@@ -17,6 +17,15 @@ const minutesPass = (server: TestServer, phone: string, minutes: number) =>
     minutes,
   ])
 
+/** As if the number's last code had been asked for ten times, all from the same network. */
+const tenAreSent = (server: TestServer, phone: string) =>
+  server.database.query(
+    `insert into codes (purpose, phone, network, hash, sent_at)
+     select purpose, phone, network, hash || number, sent_at
+       from (select * from codes where phone = $1 order by sent_at desc limit 1) last, generate_series(2, 10) number`,
+    [phone],
+  )
+
 async function newAccount(server: TestServer) {
   const username = unique('Asha')
   const phone = newPhone()
@@ -131,7 +140,7 @@ test('codes: one a minute, five tries, ten minutes, ten a day', async () => {
   const late = await post(server, 'register', { ...account, phone_otp_code: codeFor(server, phone) })
   expect(late.body.detail).toContain('expired')
 
-  await server.database.query('update codes set sends = 10 where phone = $1', [phone])
+  await tenAreSent(server, phone)
   expect((await request()).body.detail).toContain('too many codes today')
 })
 
@@ -171,7 +180,7 @@ test('ten wrong passwords close an account for ten minutes, for its owner too; a
   expect((await server.app.inject({ url: '/api/v1/auth/me', headers })).statusCode).toBe(401)
 })
 
-test('a stranger who guesses locks out himself, and neither the owner nor his reset code', async () => {
+test('a stranger who guesses or asks for codes locks out himself, and neither the owner nor his reset code', async () => {
   const server = await testServer()
   const account = await newAccount(server)
   await post(server, 'register', account)
@@ -192,8 +201,16 @@ test('a stranger who guesses locks out himself, and neither the owner nor his re
   await owner('password-reset/request', { identifier: username })
   await expect.poll(() => server.texts).toHaveLength(2)
   const reset = { identifier: username, code: codeFor(server, phone), new_password: 'longer secret' }
+  await minutesPass(server, phone, 1)
+  await stranger('password-reset/request', { identifier: username })
+  await expect.poll(() => server.texts).toHaveLength(3)
   for (let tries = 0; tries < 6; tries++)
     await stranger('password-reset/confirm', { ...reset, code: '000000' })
   expect((await stranger('password-reset/confirm', reset)).status).toBe(400)
   expect((await owner('password-reset/confirm', reset)).status).toBe(200)
+
+  await tenAreSent(server, phone)
+  await minutesPass(server, phone, 1)
+  await owner('password-reset/request', { identifier: username })
+  await expect.poll(() => server.texts).toHaveLength(4)
 })

@@ -41,7 +41,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
   app.post('/api/v1/auth/register/otp/request', open, async request => {
     requireFewTexts(request)
     const { phone } = z.object({ phone: mobileField }).parse(request.body)
-    await sendCode(ground, 'register', phone)
+    await sendCode(ground, 'register', phone, request.ip)
     return {
       success: true,
       message: config.smsGateway
@@ -55,12 +55,12 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
     // Nobody has shown that this address is his, and it opens every business.
     if (isPlatformOwner(config, person.email))
       throw new Refusal(409, 'This email is already used. Please change it before saving.')
-    await checkCode(database, 'register', person.phone, phone_otp_code, request.ip)
+    const code = await checkCode(database, 'register', person.phone, phone_otp_code, request.ip)
     const hash = await hashSecret(password)
     await database.transaction(async tx => {
       const { id } = await createPerson(tx, { ...person, full_name: full_name || null })
       await setPassword(tx, id, hash)
-      await useCode(tx, 'register', person.phone)
+      await useCode(tx, code)
     })
     return { success: true, message: 'Your account is ready.' }
   })
@@ -71,7 +71,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
     const form = z.object({ identifier }).parse(request.body)
     const person = await findPerson(database, form.identifier)
     if (person?.phone && isMobileNumber(person.phone))
-      sendCode(ground, 'password-reset', internationalPhone(person.phone)).catch(error => {
+      sendCode(ground, 'password-reset', internationalPhone(person.phone), request.ip).catch(error => {
         if (!(error instanceof Refusal)) console.error('A reset code was not sent:', error)
       })
     return {
@@ -86,14 +86,14 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
     const form = newPassword.parse(request.body)
     const person = await findPerson(database, form.identifier)
     const phone = internationalPhone(person?.phone ?? '')
-    await checkCode(database, 'password-reset', phone, form.code, request.ip).catch(error => {
+    const code = await checkCode(database, 'password-reset', phone, form.code, request.ip).catch(error => {
       throw error instanceof Refusal ? new Refusal(400, WRONG_RESET_CODE) : error
     })
     if (!person) throw new Refusal(400, WRONG_RESET_CODE)
     const hash = await hashSecret(form.new_password)
     await database.transaction(async tx => {
       await setPassword(tx, person.id, hash)
-      await useCode(tx, 'password-reset', phone)
+      await useCode(tx, code)
     })
     return { success: true, message: 'Your password is changed. You can sign in with it now.' }
   })
