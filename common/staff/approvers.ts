@@ -31,6 +31,10 @@ const NEW_EMPLOYEE: Fields = { pos_max_discount_percent: DEFAULT_POS_MAX_DISCOUN
 export const approvesByCard = (employee: Fields) =>
   isPosCashierEmployee(employee) || isEmployeesAdmin(employee)
 
+/** The code of his card was open to others until now, so that theirs would approve in his name. */
+export const needsNewCard = (before: Fields, after: Fields) =>
+  hasCard(before) && !approvesByCard(before) && approvesByCard(after)
+
 /** Whether this change of an employee is for owners and admins. An edit without the `stored` one at hand may be. */
 export function decidesApproval(action: string, fields: Fields, stored?: Fields): boolean {
   const before = action === 'create' ? NEW_EMPLOYEE : stored

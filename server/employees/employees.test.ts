@@ -57,6 +57,24 @@ test('the code of a card that approves is read by staff managers alone, and lies
   expect((await clerk.call('GET', path)).status).toBe(403)
 })
 
+test('a card that others could read approves nothing once its owner does', async () => {
+  const { owner, push, stored } = await pushingShop()
+  const [open, own] = [generateEmployeeQrCode(), generateEmployeeQrCode()]
+  const local_id = unique('employee')
+  const change = (data: Record<string, unknown>, action: 'create' | 'update' = 'update') =>
+    push([{ entity: 'employee', action, local_id, data }])
+  const { new_ids } = await change({ name: 'Asha', qr_code: open }, 'create')
+  await change({ position: 'Cook' })
+  expect(isCardOf((await stored('employees'))[0] ?? {}, open)).toBe(true)
+
+  await change({ is_pos_cashier: true, is_cashier_admin: true })
+  expect((await stored('employees'))[0]).toMatchObject({ qr_code: null, qr_code_hash: null })
+  await change({ qr_code: own })
+  await change({ position: 'Manager' })
+  expect(isCardOf((await stored('employees'))[0] ?? {}, own)).toBe(true)
+  expect((await owner.call('GET', `/api/v1/employees/${new_ids[local_id]}/card`)).body).toEqual({ code: own })
+})
+
 test('whoever edits staff makes nobody an approver, and takes no place of one', async () => {
   const { server, push, stored, businessId, branchId } = await pushingShop()
   const by = await hire(server, businessId, branchId, 'manager')

@@ -1,4 +1,5 @@
 import type { RecordBase } from '../../../common/records/kinds'
+import { needsNewCard } from '../../../common/staff/approvers'
 import { cardCodeOf, hasCard, sealCard } from '../../../common/staff/cardCodes'
 import { findMembership } from '../../accounts/people'
 import { Refusal } from '../../http/refusal'
@@ -23,6 +24,14 @@ export const employees: Effects = {
     await requireMember(records, employee.business_id, changes)
     // Two devices may each give a missing code. The card may be printed already, so the first one stays.
     const { qr_code, qr_code_hash, ...others } = changes
+    if (needsNewCard(employee, { ...employee, ...others })) {
+      const { business_id, id } = employee
+      await records.query('delete from employee_cards where business_id = $1 and employee_id = $2', [
+        business_id,
+        id,
+      ])
+      return { ...others, qr_code: null, qr_code_hash: null }
+    }
     const code = cardCodeOf(changes)
     if (!code || hasCard(employee)) return others
     await keepCode(records, employee, code)

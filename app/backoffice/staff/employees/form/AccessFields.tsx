@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { ONLY_OWNERS_DECIDE } from '../../../../../common/staff/approvers'
+import { needsNewCard, ONLY_OWNERS_DECIDE } from '../../../../../common/staff/approvers'
 import { usePermissions } from '../../../../auth/permissions'
 import { readRoster, staffName, worksIn } from '../../../../data/staff/staff'
 import { useLive } from '../../../../storage/live/useLive'
@@ -119,6 +119,11 @@ function TillAccess({ form, employee }: SectionProps) {
 
   return (
     <>
+      {employee && needsNewCard(employee, { ...employee, ...form.values }) && (
+        <p className="text-sm text-muted">
+          The present ID card stops working when you save. Please print a new one then.
+        </p>
+      )}
       <FieldGrid>
         {needsPin(form.values) && (
           <TextField
