@@ -178,7 +178,7 @@ const PAGES: Page[] = [
     icon: 'cashRegistry',
     about: 'What is in the drawer, and how each day was closed',
     width: 'management',
-    isOffered: viewer => viewer.userRole !== 'cashier',
+    isOffered: viewer => viewer.userRole !== null && viewer.userRole !== 'cashier',
     draw: () => <CashRegistryView />,
   },
   {
