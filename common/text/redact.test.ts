@@ -30,6 +30,7 @@ test.each([
   ['body {"password":"a b","username":"nimal"}', 'body {"password":"[hidden]","username":"nimal"}'],
   ['{"body":"{\\"pin\\":\\"1 2\\",\\"a\\":1}"}', '{"body":"{\\"pin\\":\\"[hidden]\\",\\"a\\":1}"}'],
   ['got eyJhbGciOi.eyJzdWIi.c2ln back', 'got [hidden] back'],
+  ['Gift Voucher GV-HSK2-3Y9E-26WW (Valid: 3 Months)', 'Gift Voucher GV-XXXX-XXXX-26WW (Valid: 3 Months)'],
   ['phone_otp_code=4711&phone=94771234567', 'phone_otp_code=[hidden]&phone=94771234567'],
 ])('secrets leave text: %s', (text, logged) => {
   expect(redact(text)).toBe(logged)

@@ -1,3 +1,5 @@
+import { maskVoucherCodes } from '../vouchers/codePattern'
+
 const HIDDEN = '[hidden]'
 
 /** Fields by the end of their name: `access_token` and `newPassword`, but not `token_number`. */
@@ -18,8 +20,8 @@ const fieldName = (key: string) =>
     .toLowerCase()
 
 /**
- * A copy that may be logged, shown in a preview or sent to support: passwords, PINs and tokens are replaced,
- * by the names of their fields and wherever they stand in text.
+ * A copy that may be logged, shown in a preview or sent to support: passwords, PINs, tokens and the codes of vouchers
+ * are replaced, by the names of their fields and wherever they stand in text.
  */
 export function redact<T>(value: T): T {
   // The copy has the form of the original; only secret values turn into text.
@@ -28,7 +30,7 @@ export function redact<T>(value: T): T {
 
 function copy(value: unknown, above: Set<unknown>): unknown {
   if (typeof value === 'string') {
-    return value
+    return maskVoucherCodes(value)
       .replace(SECRET_IN_TEXT, `$1$2$3$4${HIDDEN}`)
       .replace(BEARER, `$1${HIDDEN}`)
       .replace(SIGNED_TOKEN, HIDDEN)

@@ -1,8 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 
-export const VOUCHER_CODE_PATTERN = /GV(?:-[A-Z0-9]{4}){3}/i
-
 export const normalizeVoucherCode = (text: unknown) =>
   String(text ?? '')
     .replace(/\s+/g, '')

@@ -1,7 +1,8 @@
 import { readCents, toRupees } from '../money'
 import type { VoucherSale } from '../sale/records'
 import { normalizeVoucherDiscountPercent } from '../sale/vouchers'
-import { normalizeVoucherCode, VOUCHER_CODE_PATTERN } from './codes'
+import { VOUCHER_CODE_PATTERN } from './codePattern'
+import { normalizeVoucherCode } from './codes'
 import {
   computeVoucherExpiryDate,
   formatVoucherExpiryDate,

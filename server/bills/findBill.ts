@@ -1,7 +1,7 @@
 import type { ShopRecord } from '../../common/records/kinds'
 import { normalizeSaleNumberKey } from '../../common/sale/saleNumber'
 import { stripControlChars } from '../../common/text/cleanText'
-import { VOUCHER_CODE_PATTERN } from '../../common/vouchers/codes'
+import { maskVoucherCodes } from '../../common/vouchers/codePattern'
 import type { Queries } from '../database/database'
 import { type RecordRow, toRecord } from '../records/read'
 
@@ -56,12 +56,8 @@ export async function withItems(queries: Queries, sale: ShopRecord): Promise<Bil
   }
 }
 
-/** A code is as good as cash, and the number of a bill is no secret. */
-function hideVoucherCode(line: ShopRecord): ShopRecord {
-  const { product_name: name } = line
-  if (typeof name !== 'string') return line
-  return {
-    ...line,
-    product_name: name.replace(VOUCHER_CODE_PATTERN, code => `GV-XXXX-XXXX-${code.slice(-4)}`),
-  }
-}
+/** The number of a bill is no secret. */
+const hideVoucherCode = (line: ShopRecord): ShopRecord => ({
+  ...line,
+  product_name: maskVoucherCodes(String(line.product_name)),
+})

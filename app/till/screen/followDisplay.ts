@@ -1,6 +1,6 @@
 import type { CustomerDisplayCart } from '../../../common/display/cart'
 import { toRupees } from '../../../common/money'
-import { VOUCHER_CODE_PATTERN } from '../../../common/vouchers/codes'
+import { VOUCHER_CODE_PATTERN } from '../../../common/vouchers/codePattern'
 import { onEveryPress } from '../../display/window/fullscreen'
 import { tryOpenCustomerDisplay } from '../../display/window/launcher'
 import { findTillKey } from '../../foundation/device'

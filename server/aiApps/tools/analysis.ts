@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { getSlDayBoundsMs } from '../../../common/time/time'
-import { VOUCHER_CODE_PATTERN } from '../../../common/vouchers/codes'
+import { VOUCHER_CODE_PATTERN } from '../../../common/vouchers/codePattern'
 import { listManagedBranches } from '../../accounts/managedBranches'
 import { RECORD_JSON } from '../../records/read'
 import { id, type Toolbox } from './toolbox'

@@ -16,8 +16,8 @@ export const VIEWER_MAX_ROW_CAP = 40_000
 /** The end of a long table comes newest first as it is. */
 const MOST_SORTED_OF_A_PART = 1200
 const OF_EVERY_BRANCH = /^(users?|user_permissions?|business_users?|business(es)?)$/
-/** Where PIN hashes lie, and passwords that wait to be sent. */
-const HOLDS_SECRETS = /^(_no_server_id|meta|outbox|tables|employees?|users?|business_users?)$/
+/** The longest of all. Everywhere else may be hashes of PINs, passwords that wait to be sent, or codes of vouchers. */
+const HOLDS_NO_SECRETS = /^(products|stock_movements)$/
 
 export type Selection = { type: 'nosid' | 'table'; name: string } | { type: 'store'; name: StoreName }
 export const UNSYNCED = { type: 'nosid', name: '_no_server_id' } as const
@@ -52,7 +52,7 @@ export async function loadRows(selection: Selection, user: SessionUser, cap: num
   const { rows, total, truncated } = await readRows(selection, user, cap)
   const ordered = truncated && rows.length >= MOST_SORTED_OF_A_PART ? rows : sortViewerRows(rows)
   return {
-    rows: HOLDS_SECRETS.test(selection.name) ? ordered.map(row => redact(row)) : ordered,
+    rows: HOLDS_NO_SECRETS.test(selection.name) ? ordered : ordered.map(row => redact(row)),
     total,
     truncated,
   }
