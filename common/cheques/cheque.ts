@@ -18,8 +18,10 @@ export interface ChequePrintEntry {
   print_words: boolean
 }
 
+export const USUAL_PAYEE = 'Cash'
+
 export const createChequePrintEntry = (): ChequePrintEntry => ({
-  payee: 'Cash',
+  payee: USUAL_PAYEE,
   amount: '',
   date: formatSlDateYmd(),
   date_style: 'ddmmyyyy',

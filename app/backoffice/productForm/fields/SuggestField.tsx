@@ -1,6 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useId, useState } from 'react'
 import { Button } from '../../../ui/controls/Button'
 import { TextField, type TextFieldProps } from '../../../ui/form/TextField'
+import { useKeptText } from '../../../ui/form/useKeptText'
 import type { EntryName } from '../state/enterOrder'
 import { useProductFormStore } from '../state/store'
 
@@ -32,8 +33,7 @@ export function SuggestField({ entry, suggest, onClear, actions, kept, ...field 
   const id = useId()
   const [isOpen, setOpen] = useState(false)
   const [marked, setMarked] = useState(-1)
-  const [isClicked, setClicked] = useState(false)
-  const isTypedOver = Boolean(kept) && kept === field.value && !isClicked
+  const typeOver = useKeptText(Boolean(kept) && kept === field.value)
   const { options: all, hint }: Suggestions = isOpen ? suggest() : { options: [] }
   const options = all.slice(0, MOST_SHOWN)
   const chosen = options[marked]
@@ -86,19 +86,13 @@ export function SuggestField({ entry, suggest, onClear, actions, kept, ...field 
           // A save leads back to the name, and the list would lie over what is chosen for the next product.
           show(!form.getState().saving)
         }}
-        onMouseDown={({ currentTarget: input }) => {
-          if (!isTypedOver) return
-          input.focus()
-          // Browsers unmark what a click falls on, and only after the click was told.
-          input.setSelectionRange(0, 0)
-        }}
-        onClick={({ currentTarget: input }) => {
-          if (isTypedOver && input.selectionStart === input.selectionEnd) input.select()
-          setClicked(true)
+        onMouseDown={typeOver.onMouseDown}
+        onClick={event => {
+          typeOver.onClick(event)
           if (!isOpen) show(true)
         }}
         onBlur={event => {
-          setClicked(false)
+          typeOver.onBlur()
           field.onBlur?.(event)
           show(false)
         }}

@@ -1,4 +1,5 @@
 import { formatChequeAmount } from '../../../../common/cheques/amountInWords'
+import { USUAL_PAYEE } from '../../../../common/cheques/cheque'
 import { formatApiDateNumeric } from '../../../../common/time/dateDisplay'
 import { classes } from '../../../ui/classes'
 import { Button } from '../../../ui/controls/Button'
@@ -41,7 +42,7 @@ export function BatchRow({
           />
           <span className="flex min-w-0 flex-1 flex-col gap-x-3 [overflow-wrap:anywhere] sm:flex-row sm:items-center">
             <span className="min-w-0 flex-1">
-              <span className="block font-semibold">{`${place}. ${row.payee || 'Cash'}`}</span>
+              <span className="block font-semibold">{`${place}. ${row.payee || USUAL_PAYEE}`}</span>
               {row.supplierName && <span className="block text-sm">{row.supplierName}</span>}
               {row.notes && <span className="line-clamp-2 text-muted text-xs">{row.notes}</span>}
               <span className="block text-muted text-xs">{`${row.bankName} · ${formatApiDateNumeric(row.date)}`}</span>

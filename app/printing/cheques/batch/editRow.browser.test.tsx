@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { show } from '../../../ui/testing'
 import { createDesk, DeskContext } from '../desk'
 import { ChequeForm } from '../screen/ChequeForm'
@@ -23,6 +23,11 @@ test('a press beside the form ends the editing of a cheque, and leaves none to b
       <Screen />
     </DeskContext>,
   )
+  // "Cash" stands there from the beginning.
+  const payee = page.getByRole('textbox', { name: 'Payee Name' })
+  await payee.click()
+  await userEvent.keyboard('Nimal')
+  await expect.element(payee).toHaveValue('Nimal')
   const amount = page.getByRole('textbox', { name: 'Amount' })
   await amount.fill('500')
   await page.getByRole('button', { name: '+ Add cheque' }).click()

@@ -1,4 +1,4 @@
-import type { ChequePrintEntry } from '../../../../common/cheques/cheque'
+import { type ChequePrintEntry, USUAL_PAYEE } from '../../../../common/cheques/cheque'
 import { plainText } from '../../../../common/text/cleanText'
 
 export type RowId = string | number
@@ -59,7 +59,7 @@ function batchRowFromTransaction(
     id: `tx-${key}`,
     bankId: bank?.id ?? `bank-name:${plainText(bankName) || 'unknown'}`,
     bankName: bank?.name ?? (bankName || 'Bank'),
-    payee: 'Cash',
+    payee: USUAL_PAYEE,
     amount,
     sourceAmount: amount,
     printAmountEdited: false,

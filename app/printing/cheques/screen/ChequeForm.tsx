@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react'
+import { USUAL_PAYEE } from '../../../../common/cheques/cheque'
 import { addDays, formatSlDateYmd } from '../../../../common/time/time'
 import { useBusinessDay } from '../../../foundation/useBusinessDay'
 import { Button } from '../../../ui/controls/Button'
@@ -9,6 +10,7 @@ import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { DateField } from '../../../ui/form/DateField'
 import { NumberField } from '../../../ui/form/NumberField'
 import { TextField } from '../../../ui/form/TextField'
+import { useKeptText } from '../../../ui/form/useKeptText'
 import { useUnsavedWork } from '../../../ui/layers/unsavedWork'
 import { AMOUNT_TOO_LARGE, addChequeToBatch, changeForm, finishRow, isTooLarge } from '../batch/changeBatch'
 import { useDesk } from '../desk'
@@ -27,6 +29,7 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
   const [stored, today] = [datePreset.use(), useBusinessDay()]
   const preset = stored === 'today' && form.date !== today ? 'custom' : stored
   const isEditing = editedRow !== null
+  const typeOver = useKeptText(form.payee === USUAL_PAYEE)
   const known = [...desk.kept.batch.use(), ...desk.kept.history.use()]
   const isStored = known.some(({ payee, amount }) => payee === form.payee && amount === form.amount)
   useUnsavedWork(form.amount !== '' && !isStored && form)
@@ -56,6 +59,7 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
       >
         <div className="grid grid-cols-2 items-start gap-3">
           <TextField
+            {...typeOver}
             className="col-span-2"
             label="Payee Name"
             placeholder="e.g. Cash / John Doe"
