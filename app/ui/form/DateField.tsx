@@ -13,7 +13,7 @@ interface DateFieldProps extends FieldProps, DayLimits {
 
 /** A day, typed or picked from a calendar. */
 export function DateField({ value, onChange, min, max, disabled, unreadFault, ...field }: DateFieldProps) {
-  const typed = useTypedDay(value, onChange, { min, max }, unreadFault)
+  const typed = useTypedDay(value, onChange, { min, max }, { unreadFault })
   function pick(day: string) {
     typed.forget()
     onChange(day)

@@ -18,8 +18,8 @@ export function DateRangeField({ value, onChange, min, max, ...field }: DateRang
   const { start, end } = value
   const setStart = (day: string) => onChange({ start: day, end: end && end < day ? day : end })
   const setEnd = (day: string) => onChange({ start: day && day < start ? day : start, end: day })
-  const first = useTypedDay(start, setStart, { min, max })
-  const last = useTypedDay(end, setEnd, { min, max })
+  const first = useTypedDay(start, setStart, { min, max }, { waitsForEnd: true })
+  const last = useTypedDay(end, setEnd, { min, max }, { waitsForEnd: true })
 
   function pick(start: string, end: string) {
     first.forget()

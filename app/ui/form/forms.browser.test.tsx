@@ -97,8 +97,13 @@ test('a choice that is missing is marked, and the focus goes there', async () =>
 test('Back asks before it throws away what was typed', async () => {
   const onClose = vi.fn()
   show(<Bill save={() => {}} onClose={onClose} />)
-  await name.fill('Tea')
   const question = page.getByRole('alertdialog', { name: 'Leave without saving?' })
+  // A day counts before its field is left.
+  await day.click()
+  await userEvent.keyboard('1.4.2026')
+  history.back()
+  await question.getByRole('button', { name: 'Stay' }).click()
+  await name.fill('Tea')
   for (const [answer, closings] of [
     ['Stay', 0],
     ['Leave', 1],

@@ -9,12 +9,21 @@ export interface DayLimits {
   max?: string
 }
 
-/** An input for a day. What is typed counts once the field is left or Enter is pressed: 1.2.20 may yet become 1.2.2026. */
+interface Options {
+  unreadFault?: string
+  /** The other end of a range would follow each day on the way to the right one. */
+  waitsForEnd?: boolean
+}
+
+/**
+ * An input for a day. What is typed counts once the year has its four digits, since Back takes the field away before it is
+ * left. Anything shorter waits until the field is left or Enter is pressed: 1.2.20 may yet become 1.2.2026.
+ */
 export function useTypedDay(
   value: string,
   onChange: (day: string) => void,
   limits: DayLimits,
-  unreadFault = 'Enter a day like 31.12.2026.',
+  { unreadFault = 'Enter a day like 31.12.2026.', waitsForEnd }: Options = {},
 ) {
   const typeOver = useTypeOver()
   const [draft, setDraft] = useState<{ text: string; over: string; fault?: string } | null>(null)
@@ -29,6 +38,13 @@ export function useTypedDay(
     if (day !== null && !fault && day !== value) onChange(day)
   }
 
+  function type(text: string) {
+    const day = waitsForEnd ? null : readTypedDay(text)
+    const isWhole = day !== null && text.trim().endsWith(day.slice(0, 4)) && !faultOf(day, limits)
+    setDraft({ text, over: isWhole ? day : value })
+    if (isWhole && day !== value) onChange(day)
+  }
+
   return {
     fault: draft?.fault,
     forget: () => setDraft(null),
@@ -41,7 +57,7 @@ export function useTypedDay(
       value: draft?.text ?? formatApiDateNumeric(value),
       // So that no form is saved with the day that stood there before.
       ref: (input: HTMLInputElement | null) => input?.setCustomValidity(draft?.fault ?? ''),
-      onChange: (event: ChangeEvent<HTMLInputElement>) => setDraft({ text: event.target.value, over: value }),
+      onChange: (event: ChangeEvent<HTMLInputElement>) => type(event.target.value),
       onBlur: settle,
       onKeyDown: (event: KeyboardEvent) => event.key === 'Enter' && settle(),
     } as const,
