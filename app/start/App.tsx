@@ -18,6 +18,7 @@ import {
 import { deleteAndRecreateDB } from '../storage/upkeep/clearing'
 import { Spinner } from '../ui/controls/Spinner'
 import { Toasts } from '../ui/layers/Toasts'
+import { reloadUnasked } from '../ui/layers/unsavedWork'
 import { lazily } from '../ui/page/lazily'
 import { AppearancePage } from '../workspace/appearance/AppearancePage'
 import { useAppearance } from '../workspace/appearance/useAppearance'
@@ -131,7 +132,6 @@ function SignedOut() {
   const [isLookOpen, setLookOpen] = useState(false)
   const [isPrintingAddresses, setPrintingAddresses] = useState(false)
   const [isDisplay, setDisplay] = useState(isPairedDisplay)
-  const startAgain = () => location.reload()
   // Without a session they end, also when its data were deleted rather than signed out of.
   useEffect(() => {
     void renewNativeBusinessAlerts().catch(() => {})
@@ -150,10 +150,10 @@ function SignedOut() {
       {isPrintingCheques ? (
         <PublicChequePrintingPage onBack={() => setPrintingCheques(false)} />
       ) : isRegistering ? (
-        <Register onRegisterSuccess={startAgain} onShowLogin={() => setRegistering(false)} />
+        <Register onRegisterSuccess={reloadUnasked} onShowLogin={() => setRegistering(false)} />
       ) : (
         <SignIn
-          onLoginSuccess={startAgain}
+          onLoginSuccess={reloadUnasked}
           onOpenAddressPrinting={() => setPrintingAddresses(true)}
           onShowRegister={() => setRegistering(true)}
           onOpenAppSettings={

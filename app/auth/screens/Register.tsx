@@ -5,6 +5,7 @@ import { Message } from '../../ui/form/Message'
 import { PasswordField } from '../../ui/form/PasswordField'
 import { TextField } from '../../ui/form/TextField'
 import { useTask } from '../../ui/form/useTask'
+import { leavePage, useUnsavedWork } from '../../ui/layers/unsavedWork'
 import { register } from '../accountRequests'
 import type { Session } from '../types'
 import { CodeField } from './CodeField'
@@ -30,6 +31,8 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
   const [faults, setFaults] = useState<Faults>({})
   const task = useTask()
   const mobile = useMobileCode(task)
+  const isBegun = mobile.phone !== '' || Object.values(values).some(Boolean)
+  useUnsavedWork(isBegun && values)
   const usernameField = useRef<HTMLInputElement>(null)
   const emailField = useRef<HTMLInputElement>(null)
   const codeField = useRef<HTMLInputElement>(null)
@@ -199,7 +202,11 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
         <Or />
         <p className="-mt-2 flex flex-wrap items-center justify-center gap-x-2 text-muted">
           Already have an account?
-          <button type="button" className="min-h-control font-medium text-accent-ink" onClick={onShowLogin}>
+          <button
+            type="button"
+            className="min-h-control font-medium text-accent-ink"
+            onClick={() => leavePage(onShowLogin)}
+          >
             Sign in
           </button>
         </p>

@@ -87,7 +87,10 @@ test('an account needs a code for the number that is finally registered', async 
   }
   server.routes['auth/login'] = () => signedIn()
   show(<Register onRegisterSuccess={registered} onShowLogin={() => undefined} />)
+  const isAskedOnReload = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(isAskedOnReload()).toBe(false)
   await field('Username').fill('nimal')
+  expect(isAskedOnReload()).toBe(true)
   await field('Email').fill('nimali@example.com')
   await field('Mobile number (verification required)').fill('077 123 4567')
   await field('Password').fill('secret')
