@@ -45,6 +45,11 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
 
   await choose('Close Register')
   await typeInto(page.getByLabel('Actual Cash Count'), '1600')
+  // The closed form keeps the count, and only as long as its page is there.
+  await page.keyboard.press('Escape')
+  await press('Home')
+  await press('Stay')
+  await choose('Close Register')
   await expect(dialog('Close Register')).toContainText('Difference: −Rs. 50.50 (Short)')
   await looksRight(page, 'registry-close')
   await press('Close Register')

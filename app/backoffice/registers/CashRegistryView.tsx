@@ -35,6 +35,7 @@ export function CashRegistryView() {
   const [target, setTarget] = useState<RegisterSession | null>(null)
   const [opened, setOpened] = useState<RegisterSession | null>(null)
   const { current, history = [] } = data ?? {}
+  const register = target ?? current
   const shown = opened && (history.find(row => registerKeyOf(row) === registerKeyOf(opened)) ?? opened)
   const leaveForm = () => setForm(null)
 
@@ -86,17 +87,22 @@ export function CashRegistryView() {
           <RegisterHistory registers={history} forms={forms} reprint={reprint} onOpen={show} />
         </>
       )}
-      {/* They stay while they are not shown, and so does what was typed into them. */}
+      {/* They stay while they are not shown, and so does what was typed into them, until the page is left. */}
       <OpenForm isShown={form === 'open'} onClose={leaveForm} />
-      {target && (
-        <div key={registerKeyOf(target)} hidden>
+      {register && (
+        <div key={registerKeyOf(register)} hidden>
           <MovementForm
-            register={target}
+            register={register}
             direction={form === 'in' || form === 'out' ? form : null}
             onTurn={setForm}
             onClose={leaveForm}
           />
-          <CloseForm register={target} isShown={form === 'close'} onClosed={showClosed} onClose={leaveForm} />
+          <CloseForm
+            register={register}
+            isShown={form === 'close'}
+            onClosed={showClosed}
+            onClose={leaveForm}
+          />
         </div>
       )}
     </div>

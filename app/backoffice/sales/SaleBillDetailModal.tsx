@@ -16,6 +16,7 @@ import { State } from '../../ui/controls/State'
 import { Message } from '../../ui/form/Message'
 import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
+import { useUnsavedWork } from '../../ui/layers/unsavedWork'
 import { BillPdfDialog } from './BillPdfDialog'
 import { BillView } from './detail/BillView'
 import { isRefunded } from './detail/billTotals'
@@ -97,6 +98,8 @@ function OpenBill(props: SaleBillDetailProps) {
     way => isOpenToReturns && (atTill || hasPermission('pos', way)),
   )
   const choices = detail && selection && ways.length > 0 ? chosenOf(detail.lines, selection) : null
+
+  useUnsavedWork(Boolean(choices?.length))
 
   function select(next: ReturnSelection | null) {
     setSelection(next)

@@ -15,6 +15,7 @@ import { close } from '../../ui/controls/icons'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
 import { TextArea } from '../../ui/form/TextArea'
 import { TextField } from '../../ui/form/TextField'
+import { useUnsavedWork } from '../../ui/layers/unsavedWork'
 import type { DisplayChrome } from './useCustomerDisplayChrome'
 
 const LANGUAGE_NAMES = { en: 'English', si: 'Sinhala' }
@@ -29,6 +30,9 @@ export function GreetingsEditor({ prefs: { greetings }, patchPrefs }: DisplayChr
   const [edited, setEdited] = useState<Greeting | null>(null)
   const [draft, setDraft] = useState(NO_LINES)
   const [lang, setLang] = useState<Greeting['lang']>('en')
+  const before = edited && greetings.find(({ id }) => id === edited.id)
+  const isEdited = edited?.text !== before?.text || edited?.sub !== before?.sub
+  useUnsavedWork(isEdited || draft.text || draft.sub)
   const shown = greetings.filter(
     one => filter === 'all' || (filter === 'custom' ? one.custom : one.lang === filter),
   )

@@ -16,7 +16,7 @@ interface FormOptions<Values> {
   save: (values: Values, changes: Partial<Values>) => unknown
   /** Shown for a failure that has no words of its own. */
   failure?: string
-  /** False while a form that keeps what was typed is closed, or where its values are stored as they are typed. */
+  /** False where its values are stored as they are typed. */
   holdsWork?: boolean
 }
 

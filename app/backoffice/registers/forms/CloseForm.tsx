@@ -23,7 +23,6 @@ interface CloseFormProps {
 export function CloseForm({ register, isShown, onClosed, onClose }: CloseFormProps) {
   const summary = useRegisterSummary(isShown ? register : null)
   const form: Form<Values> = useForm<Values>({
-    holdsWork: isShown,
     initial: { cash: null, notes: '' },
     check: ({ cash }) => ({
       cash: (cash === null || cash >= TOO_LARGE_RUPEES) && 'Please count and enter the actual cash amount',

@@ -36,7 +36,6 @@ interface MovementFormProps {
 export function MovementForm({ register, direction, onTurn, onClose }: MovementFormProps) {
   const way = WAYS[direction ?? 'in']
   const form: Form<Values> = useForm<Values>({
-    holdsWork: direction !== null,
     initial: { amount: null, reason: '', notes: '' },
     check: ({ amount, reason }) => ({
       amount: (!amount || amount >= TOO_LARGE_RUPEES) && 'Please enter a valid amount',

@@ -10,7 +10,6 @@ type Values = { cash: number | null; notes: string }
 
 export function OpenForm({ isShown, onClose }: { isShown: boolean; onClose: () => void }) {
   const form: Form<Values> = useForm<Values>({
-    holdsWork: isShown,
     initial: { cash: null, notes: '' },
     check: ({ cash }) => ({
       cash: (cash === null || cash >= TOO_LARGE_RUPEES) && 'Please enter a valid opening balance',

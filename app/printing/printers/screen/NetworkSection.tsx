@@ -7,6 +7,7 @@ import { TextField } from '../../../ui/form/TextField'
 import { TypedFigureField } from '../../../ui/form/TypedFigureField'
 import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { useChangedWork } from '../../../ui/layers/unsavedWork'
 import { autoDetectPrinters } from '../detection'
 import { addPrinter } from '../printerRegistry'
 import { refusalOf } from '../refusalOf'
@@ -18,6 +19,7 @@ const EMPTY = { name: '', host: '', port: String(USUAL_PRINTER_PORT) }
 
 export function NetworkSection() {
   const [values, setValues] = useState(EMPTY)
+  useChangedWork(values)
   /** Faults show once a button needed the field: the test needs no name. */
   const [pressed, setPressed] = useState<'test' | 'add' | null>(null)
   const [lastTest, setLastTest] = useState<(NetworkTest & { connection: string }) | null>(null)
