@@ -189,6 +189,7 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
   if (!merged) return null
   const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, merged, work.registers) : merged
   const row = envelope(incoming, named, former, work.epoch)
+  if (road === 'relay' && !former) row._relayed_at = nowIsoUtc()
   removeOthers()
   const stored = store === 'products' ? await collapse(work, row, incoming.localId ? copies : null) : row
   if (store === 'stock_movements' && id && isOpeningStock(row)) {

@@ -8,9 +8,7 @@ import { serverIdOf } from '../../storage/database/records'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { applyServerRows } from '../apply/applyServerRows'
 import { fetchTrueRecords, noteDoubtfulRecord } from '../push/trueRecords'
-
-/** For so long a register that another till has told of may be on its way to the server. */
-const YOUNG_MS = 600_000
+import { ON_ITS_WAY_MS } from './dropUnconfirmed'
 
 const scopeKey = async () => JSON.stringify(await getCurrentUserContext())
 
@@ -56,7 +54,7 @@ async function settleGhosts(ghosts: readonly RegisterSession[]): Promise<void> {
       const stored = await readOpenRegister(tx, ghost)
       if (!stored || (await readUnsentRegisterChanges(stored, tx)).length > 0) continue
       if (serverIdOf(stored)) await noteDoubtfulRecord(tx, 'cash_registers', stored)
-      else if (Date.now() - getApiDateTimeMs(stored.opened_at) >= YOUNG_MS) {
+      else if (Date.now() - getApiDateTimeMs(stored.opened_at) >= ON_ITS_WAY_MS) {
         tx.put('tables', { ...stored, status: 'closed', closed_at: nowIsoUtc(), _ghost_pruned: true })
       }
     }
