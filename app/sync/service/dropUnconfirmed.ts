@@ -27,8 +27,8 @@ export async function dropUnconfirmed(isCurrent: () => boolean): Promise<void> {
   const late = (await Promise.all(SENT_KINDS.map(readLate))).flat()
   if (!business_id || late.length === 0) return
   const waiting = JSON.stringify([
-    await listOutbox('pending'),
-    await listOutbox('syncing'),
+    await listOutbox('pending', { strict: true }),
+    await listOutbox('syncing', { strict: true }),
     await listPendingSales(),
   ])
   const isNeeded = ({ local_id, local_sale_id }: TableRow) =>
