@@ -36,21 +36,36 @@ const FIRST_GENERATION = {
   barcodePrintingV2: 'Print several',
 }
 
-async function readTemplates() {
-  try {
-    return { data: await getTemplatesV2() }
-  } catch (error) {
-    return { error: (error instanceof Error && error.message) || 'Could not load templates from server' }
+/** What the device holds at once, a design too that is still on its way to the server; then the server's list. */
+function templateSource() {
+  let listed: SavedTemplate[] | null = null
+  let readAgain = () => Promise.resolve()
+  function onRefresh(templates: SavedTemplate[]) {
+    listed = templates
+    void readAgain()
+  }
+  return {
+    follow(read: typeof readAgain) {
+      readAgain = read
+      return () => {}
+    },
+    async read() {
+      const data = listed
+      listed = null
+      try {
+        return { data: data ?? (await getTemplatesV2({ preferCache: true, onRefresh })) }
+      } catch (error) {
+        return { error: (error instanceof Error && error.message) || 'Could not load templates from server' }
+      }
+    },
   }
 }
 
 /** The label templates of the branch, and the way into their designer. */
 export function BarcodeSettingsV2() {
   const { openPage } = usePage()
-  const { data: templates = [], forms } = useReading<SavedTemplate[]>('templates', {
-    read: readTemplates,
-    follow: () => () => {},
-  })
+  const [source] = useState(templateSource)
+  const { data: templates = [], forms } = useReading<SavedTemplate[]>('templates', source)
   const [editing, setEditing] = useState<BarcodeTemplateV2>()
   const reload = forms.onRetry
 
