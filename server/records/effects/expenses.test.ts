@@ -88,7 +88,8 @@ test('whoever corrects what a supplier got from the drawer corrects what its clo
   const { push, storedWithFirst: stored } = await pushingShop()
   const [account] = await stored('accounts')
   const [mark, drawer] = [{ closed_stretch: 'REG-1@opening' }, { register_number: 'REG-1' }]
-  const closed = { ...mark, ...drawer, opened_at: '2026-03-01T04:00:00.000Z', status: 'closed' }
+  const times = { opened_at: '2026-03-01T04:00:00.000Z', closed_at: '2026-03-01T12:00:00.000Z' }
+  const closed = { ...mark, ...drawer, ...times, status: 'closed' }
   const row = (type: string, side: string, more = {}): Sent => {
     const notes = '(01/03/2026) — Register close · Supplier payment · Mills · exp:expense'
     const data = { type, [side]: account?.id, amount: 500, date: '2026-03-01', status: 'Completed', notes }
@@ -111,5 +112,16 @@ test('whoever corrects what a supplier got from the drawer corrects what its clo
   expect(await stored('cash_registers')).toMatchObject([{ close_postings: { 'exp:expense': 50 } }])
   await push([deletion])
   expect(await stored('transactions')).toEqual([])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
+  // Entered late, or called something else at first, it is booked now.
+  const late = { category: 'Shop Expense', amount: 300, cash_register_id: 'REG-1', payment_method: 'cash' }
+  await push([{ ...create('expense', late), local_id: 'late' }])
+  const changes = { category: 'Supplier Payment', supplier_id: 7, vendor_name: 'Mills' }
+  for (const data of [changes, { category: 'Shop Expense' }, changes])
+    expect((await push([{ ...edit(data), local_id: 'late' }])).errors).toEqual([])
+  expect(await stored('transactions')).toMatchObject([
+    { type: 'Income', amount: 300 },
+    { type: 'Payment', amount: 300, supplier_id: 7, supplier_name: 'Mills' },
+  ])
   expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })

@@ -48,7 +48,9 @@ export const expenses: Effects = {
       const register = { register_id: row.cash_register_id, register_number: row.cash_register_id }
       whole.push({ ...row, ...employee, ...register })
     }
-    return records.createAll(whole)
+    const created = await records.createAll(whole)
+    for (const expense of created) await correctPaidAtClose(records, null, expense)
+    return created
   },
   /** Another device has given it another category meanwhile, which stands. */
   async change(records, record, changes) {

@@ -1,6 +1,6 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { bookedAfter, type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
-import { stretchOf, transactionOf } from '../../../common/register/posting'
+import { type Payee, stretchOf, transactionOf } from '../../../common/register/posting'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
@@ -29,7 +29,8 @@ export async function bookLateTakings(records: RecordWriter, sales: ShopRecord[]
     const place = { business_id, branch_id }
     const found = await findAlike(records, 'cash_registers', place, { register_number })
     for (const register of found)
-      if (isClosed(register) && register.close_postings) await bookRest(records, register)
+      if (isClosed(register) && register.close_postings)
+        await bookRest(records, register, NOTHING_PAID, key => key.startsWith('income:'))
   }
 }
 
@@ -40,10 +41,27 @@ export async function bookCorrectedTakings(records: RecordWriter, before: ShopRe
   if (MONEY.some(name => before[name] !== after[name])) await bookLateTakings(records, [before, after])
 }
 
-async function bookRest(records: RecordWriter, register: ShopRecord): Promise<void> {
-  const facts = await readFacts(records, register)
+type Paid = Pick<CloseFacts, 'salaries' | 'supplierPayments'>
+const NOTHING_PAID: Paid = { salaries: [], supplierPayments: [] }
+
+/** What a closed drawer turns out to have paid to somebody. */
+export async function bookLatePayment(
+  records: RecordWriter,
+  register: ShopRecord,
+  paid: Partial<Paid>,
+): Promise<void> {
+  await bookRest(records, register, { ...NOTHING_PAID, ...paid }, key => key.includes('exp:'))
+}
+
+async function bookRest(
+  records: RecordWriter,
+  register: ShopRecord,
+  paid: Paid,
+  isMissing: (key: string) => boolean,
+): Promise<void> {
+  const facts = { ...(await readFacts(records, register)), ...paid }
   const postings = planClose(facts, 0).filter(
-    posting => posting.key.startsWith('income:') && hasAccounts(posting, facts),
+    posting => isMissing(posting.key) && hasAccounts(posting, facts),
   )
   if (postings.length === 0) return
   const { business_id, branch_id } = register
@@ -61,13 +79,22 @@ async function bookRest(records: RecordWriter, register: ShopRecord): Promise<vo
     ...transactionOf(posting, date, mark),
     from_account_id: posting.fromAccountId,
     to_account_id: posting.toAccountId,
+    ...payeeFields(posting.type, posting.payee),
   }))
   await transactions.create?.(records, rows)
   const changes: Fields = { close_postings: bookedAfter(register, postings) }
   await records.updateAll('cash_registers', [{ record: register, changes }])
 }
 
-async function readFacts(records: RecordWriter, register: ShopRecord): Promise<CloseFacts> {
+export function payeeFields(type: unknown, payee?: Payee | null): Fields {
+  if (!payee) return {}
+  const { id, name } = payee
+  return type === 'Salary'
+    ? { employee_id: id, employee_name: name, reference: name }
+    : { supplier_id: id, supplier_name: name, reference: name }
+}
+
+async function readFacts(records: RecordWriter, register: ShopRecord): Promise<Omit<CloseFacts, keyof Paid>> {
   const { business_id, branch_id, opened_at, booked_from } = register
   // The opening has the time of its till, whose clock may run ahead of that of the bills.
   const fromMs = getApiDateTimeMs(booked_from) || getApiDateTimeMs(opened_at) - DAY_MS
@@ -95,7 +122,5 @@ async function readFacts(records: RecordWriter, register: ShopRecord): Promise<C
       accounts.filter(({ status }) => status === 'active').map(one => [one.id, String(one.account_name)]),
     ),
     takings: summarizeRegister(register, { sales }).paymentMethodsBreakdown,
-    salaries: [],
-    supplierPayments: [],
   }
 }

@@ -1,71 +1,93 @@
 import { isDeepStrictEqual } from 'node:util'
 import { readCents, toRupees } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import type { Payee } from '../../../common/register/posting'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
-import { plainText } from '../../../common/text/cleanText'
+import { firstText, plainText } from '../../../common/text/cleanText'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import { findAlike } from './find'
+import { bookLatePayment, payeeFields } from './lateTakings'
 import { transactions } from './ledger'
 import { isClosed } from './registers'
 
 /**
- * A close has booked what the drawer paid to staff and suppliers. Whoever corrects or deletes such an expense later means
- * those rows too: a supplier would count as paid, or be owed what he got.
+ * A close has booked what the drawer paid to staff and suppliers. Whoever corrects or deletes such an expense later, or
+ * enters it late, means those rows too: a supplier would count as paid, or be owed what he got.
  */
 export async function correctPaidAtClose(
   records: RecordWriter,
-  before: ShopRecord,
+  before: ShopRecord | null,
   after: ShopRecord,
 ): Promise<void> {
-  const [was, is] = [paidOf(before), paidOf(after)]
-  if (!was || isDeepStrictEqual(was, is)) return
-  const key = `exp:${before.local_id ?? before.id}`
-  const rows = await records.query<RecordRow>(
-    `select * from transactions
-      where business_id = $1 and data->>'closed_stretch' is not null and deleted_at is null
-        and right(data->>'notes', $2::int) = $3`,
-    [before.business_id, key.length + 3, ` · ${key}`],
-  )
-  if (rows.length === 0) return
-  const [register] = await findAlike(records, 'cash_registers', before, {
-    register_number: extractRegisterNumber(before),
+  const [was, is] = [before && paidOf(before), paidOf(after)]
+  if (isDeepStrictEqual(was, is)) return
+  const [register] = await findAlike(records, 'cash_registers', after, {
+    register_number: extractRegisterNumber(after),
   })
-  const cents = is?.kind === was.kind ? is.cents : 0
-  // A recalled register books by itself what is paid beyond that.
-  if (cents > was.cents && register && !isClosed(register)) return
+  const id = String(after.local_id ?? after.id)
+  const rows = was ? await rowsOf(records, after.business_id, `exp:${id}`) : []
+  if (was && rows.length === 0) return
 
-  for (const row of rows) {
-    const record = toRecord<'transactions'>(row)
-    const isWhole = readCents(record.amount) === was.cents
+  const isSameKind = is?.kind === was?.kind
+  const cents = is && isSameKind ? is.cents : 0
+  // A recalled register books by itself what is paid beyond that.
+  if (register && !isClosed(register) && cents > (was?.cents ?? -1)) return
+  for (const record of rows) {
+    const isWhole = readCents(record.amount) === was?.cents
     const changes = {
       ...(cents === 0 && { deleted_at: records.time.toISOString() }),
       ...(cents > 0 && isWhole && { amount: toRupees(cents) }),
-      ...(cents > 0 && record.type !== 'Income' && is?.payee),
+      ...(cents > 0 && record.type !== 'Income' && payeeFields(record.type, is?.payee)),
     }
     const [changed] = await records.updateAll('transactions', [{ record, changes }])
     if (changed) await transactions.afterChange?.(records, record, changed)
   }
-  const booked = Object(register?.close_postings)
-  const corrected = Object.keys(booked).filter(
-    name => name.endsWith(key) && readCents(booked[name]) === was.cents,
+  if (!register?.close_postings) return
+
+  const booked = Object.entries(Object(register.close_postings)).map(([key, rupees]) => {
+    const isCorrected = was && key.endsWith(`exp:${id}`) && readCents(rupees) === was.cents
+    return [key, isCorrected ? toRupees(cents) : rupees]
+  })
+  const changes = { close_postings: Object.fromEntries(booked) }
+  const [corrected = register] = was
+    ? await records.updateAll('cash_registers', [{ record: register, changes }])
+    : []
+  if (!is || (was && isSameKind)) return
+  const payment = { id, cents: is.cents, payee: is.payee.id && is.payee.name ? is.payee : null }
+  await bookLatePayment(records, corrected, { [is.kind]: [payment] })
+}
+
+async function rowsOf(records: RecordWriter, businessId: number, key: string) {
+  const rows = await records.query<RecordRow>(
+    `select * from transactions
+      where business_id = $1 and data->>'closed_stretch' is not null and deleted_at is null
+        and right(data->>'notes', $2::int) = $3`,
+    [businessId, key.length + 3, ` · ${key}`],
   )
-  const close_postings = {
-    ...booked,
-    ...Object.fromEntries(corrected.map(name => [name, toRupees(cents)])),
-  }
-  if (register) await records.updateAll('cash_registers', [{ record: register, changes: { close_postings } }])
+  return rows.map(row => toRecord<'transactions'>(row))
 }
 
 /** What the drawer paid with an expense, and to whom. */
 function paidOf(expense: ShopRecord) {
-  const { supplier_id, vendor_name, employee_id, employee_name } = expense
-  const kind = plainText(expense.category)
-  const payee = {
-    salary: { employee_id, employee_name, reference: employee_name },
-    'supplier payment': { supplier_id, supplier_name: vendor_name, reference: vendor_name },
-  }[kind]
   const isCash = normalizePaymentMethod(expense.payment_method) === 'cash'
-  return payee && isCash && !expense.deleted_at ? { kind, cents: readCents(expense.amount), payee } : null
+  const cents = readCents(expense.amount)
+  if (!isCash || expense.deleted_at || cents <= 0) return null
+  const payeeOf = (id: unknown, name: unknown): Payee => ({
+    id: isServerId(id) ? Number(id) : null,
+    localId: null,
+    name: firstText(name),
+  })
+  switch (plainText(expense.category)) {
+    case 'salary':
+      return { kind: 'salaries', cents, payee: payeeOf(expense.employee_id, expense.employee_name) } as const
+    case 'supplier payment': {
+      const payee = payeeOf(expense.supplier_id, expense.vendor_name)
+      return { kind: 'supplierPayments', cents, payee } as const
+    }
+    default:
+      return null
+  }
 }
