@@ -7,26 +7,31 @@ const SHORTEST_CODE = 4
 /** Tells the codes of a scanner from what a hand types, by the times at which the keys went down. */
 export function createScannerKeys() {
   let run = ''
+  /** With what came right before the run, which may belong to it: scanners pause. */
+  let burst = ''
+  let ended = ''
   let lastAt = Number.NEGATIVE_INFINITY
-  let pauseMs = Number.POSITIVE_INFINITY
 
   return {
     /** A character went down. */
     add(key: string, at: number): void {
       const gap = at - lastAt
-      if (gap >= SCANNER_GAP_MS) pauseMs = gap
+      burst = gap < LONGEST_SCANNER_PAUSE_MS ? burst + key : key
       run = gap < SCANNER_GAP_MS ? run + key : key
       lastAt = at
     },
     /** Enter went down: the characters that came at a scanner's speed up to it, if they can be a code. */
     end(at: number): string | null {
       const code = at - lastAt < SCANNER_GAP_MS && run.length >= SHORTEST_CODE ? run : null
-      run = ''
+      ended = burst
+      run = burst = ''
       lastAt = at
       return code
     },
-    /** What came before the last run may belong to it: the scanner paused. */
-    hasPaused: () => pauseMs < LONGEST_SCANNER_PAUSE_MS,
+    /** What ended last, with all that came before a pause of the scanner. */
+    withPauses: () => ended,
+    /** Whether a key at this time may be of the same code as the last one. */
+    mayGoOn: (at: number) => at - lastAt < LONGEST_SCANNER_PAUSE_MS,
     /** So many keys came so fast that no hand has typed them. */
     isScanning: () => run.length >= SHORTEST_CODE,
     /** Whether a key at this time belongs to the same run as the last one. */

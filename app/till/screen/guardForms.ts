@@ -12,14 +12,17 @@ const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 const CLOSED_FIELD = '.ui-input--number input, [enterkeyhint=done]'
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
+const isKnown = (code: string) => catalogue.byCode(code).matches.length > 0
 /** A short one may be a figure that somebody types fast, unless the shop has goods with it. */
-const isOfGoods = (code: string) =>
-  code.length >= SHORTEST_GOODS_CODE || catalogue.byCode(code).matches.length > 0
+const isOfGoods = (code: string) => code.length >= SHORTEST_GOODS_CODE || isKnown(code)
 
 /** It finds something, and what stood in it is over. */
 const isSearch = (field: Element) => field.matches('[type=search]')
 
-/** Keeps a scan out of forms, where its Enter would confirm. An empty field for text takes a code, as that of a new item. */
+/**
+ * Keeps a scan out of forms, where its Enter would confirm. An empty field for text takes a code that the shop does not
+ * know yet, as that of a new item.
+ */
 export function guardForms(till: Till): () => void {
   const scanner = createScannerKeys()
   const former = createFormerValues()
@@ -30,14 +33,16 @@ export function guardForms(till: Till): () => void {
     const field = target instanceof Element && target.matches(TEXT_FIELD) ? (target as TextField) : null
     const closed = field?.matches(CLOSED_FIELD)
     if (key !== 'Enter') {
-      if (!scanner.goesOn(timeStamp)) former.forget()
+      if (!scanner.mayGoOn(timeStamp)) former.forget()
       if (field) former.keep(field)
       scanner.add(key, timeStamp)
       return
     }
     const code = scanner.end(timeStamp)
-    const isForCode = field && !closed && (isSearch(field) || former.of(field) === '')
-    if (!code || isForCode || !isOfGoods(code)) return
+    if (!code) return
+    const codes = [code, scanner.withPauses()]
+    const isFree = field && !closed && !codes.some(isKnown) && former.of(field) === ''
+    if (isFree || (field && isSearch(field)) || !codes.some(isOfGoods)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     former.putBack()

@@ -95,7 +95,9 @@ test('what was left in the bar is no part of the next code', async () => {
   await typeByHand('5')
   // No hand takes up a scanner sooner.
   await new Promise(resolve => setTimeout(resolve, 500))
-  scan('4791234567897')
+  // Nor does it become one by a pause of the scanner.
+  await typeByHand(...'4791')
+  scan('234567897')
   await expect.poll(() => missed, { timeout: 10_000 }).toEqual(['4791234567897'])
 
   // But a scanner may pause.

@@ -64,14 +64,13 @@ export function listenToKeys(till: Till): () => void {
   function takeEnter({ target, timeStamp, repeat }: KeyboardEvent): boolean {
     // Still down from the form that it has just sent off: it must not begin a payment.
     if (repeat) return true
-    const hasPaused = scanner.hasPaused()
     const scanned = scanner.end(timeStamp)
     const typed = till.getState().entry.searchText.trim()
     if (scanned) {
       scannedAt = timeStamp
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
-      const isApart = !isKnown(typed) && (isKnown(scanned) || (!hasPaused && isWhole(scanned, typed)))
-      handleBarcodeScan(till, isApart ? scanned : typed, typed)
+      const code = [typed, scanned].find(isKnown) ?? scanner.withPauses()
+      handleBarcodeScan(till, isKnown(code) || isWhole(code, typed) ? code : typed, typed)
     } else if (!typed && isButton(target)) return false
     else if (typed || timeStamp - scannedAt > SECOND_ENTER_MS) handleKeyboardEnter(till)
     return true
