@@ -49,7 +49,10 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
       const isOwners = holder.isPrivileged && !holder.signedInEmployee && holder.cashierId === context.user_id
       if (own && !isOwners) throw new Refusal(describeOpen(own))
       if (isOwners) {
-        const ofUser = open.filter(({ opened_by }) => Number(opened_by) === context.user_id)
+        // Cashiers open theirs under the same account.
+        const ofUser = open.filter(
+          ({ opened_by, employee_id }) => Number(opened_by) === context.user_id && !employee_id,
+        )
         if (ofUser.length >= MOST_OWN_REGISTERS) {
           const open = ofUser.map(nameOpen).join(' and ')
           throw new Refusal(

@@ -1,5 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, localIdField } from '../../../common/records/kinds'
+import { listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { groupOf, kindOf } from './batches'
@@ -17,6 +18,7 @@ const NEEDED: Partial<Record<Kind, readonly string[]>> = {
 
 const WAITS_FOR_CREATE = 'Waiting for create to sync; entity_id will be updated from new_ids'
 const WAITS_FOR_OTHERS = 'Waiting for dependency sync before create'
+const WAITS_FOR_SALE = 'Waiting for an earlier sale of the same goods'
 const WAITS_FOR_PICTURES = 'Waiting for product image upload'
 const INVALID = 'Invalid outbox item (entity/action/id/data)'
 const LACKS_PIN = 'A PIN is not kept after a refusal. Please open the employee, enter the PIN again and save.'
@@ -33,6 +35,7 @@ export interface PreparedBatch {
 export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<PreparedBatch> {
   const references = batch.flatMap(entry => [ownReference(entry), ...neededBy(entry).map(need => need.to)])
   const stored = await readByLocalIds(references.filter(reference => reference !== null))
+  const sold = batch.some(isStockMove) ? await listPendingSales() : []
   const prepared: PreparedBatch = { ready: [], held: [], invalid: [] }
   for (const entry of batch) {
     const hold = (reason: string) => prepared.held.push({ entry, reason, isWorthRetrying: true })
@@ -47,6 +50,7 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
     const known = withServerId(entry, stored)
     const complete = known && withNeeded(known, stored, prepared.ready)
     if (!known) hold(WAITS_FOR_CREATE)
+    else if (sold.some(sale => wouldOvertakeSale(entry, sale))) hold(WAITS_FOR_SALE)
     else if (!complete || wouldOvertakeClockOut(entry, prepared)) hold(WAITS_FOR_OTHERS)
     else prepared.ready.push(complete)
   }
@@ -65,6 +69,15 @@ function wouldOvertakeClockOut(entry: OutboxEntry, { ready, held }: PreparedBatc
     const card = ownReference(edit)
     return card?.kind === 'timecards' && ready.some(({ local_id }) => local_id === card.localId)
   })
+}
+
+const isStockMove = (entry: OutboxEntry) => kindOf(entry) === 'stock_movements' && entry.action === 'create'
+
+/** A bill waits for the id of a new product, and its goods have to be gone before the next ones are averaged in. */
+function wouldOvertakeSale(entry: OutboxEntry, { saleData, savedAt, refusal }: PendingSale): boolean {
+  if (!isStockMove(entry) || refusal || savedAt > entry.created_at) return false
+  const ids = [entry.data.product_local_id, entry.data.product_id].filter(Boolean).map(String)
+  return (saleData.items ?? []).some(line => ids.includes(String(line.source_product_id)))
 }
 
 function isSound(entry: OutboxEntry): boolean {
