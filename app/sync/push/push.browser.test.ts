@@ -3,6 +3,7 @@ import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person } from '../../auth/testing'
 import { createProduct, updateLocalProduct } from '../../data/products/productWrites'
 import { createSale } from '../../data/sales/createSale'
+import { forgetPendingSale, rememberPendingSale } from '../../data/sales/pending/records'
 import { openShop } from '../../data/sales/testing'
 import { createStockAdjustment } from '../../data/stock/recordMovement'
 import { clockInEmployee, clockOutTimecard } from '../../data/timecards/timecardWrites'
@@ -242,6 +243,24 @@ test('what refers to a record that the server does not know yet follows it', asy
     { entity: 'category' },
     { entity: 'product', data: { category_id: 100 } },
   ])
+})
+
+test('a delivery of new goods waits for the bill that sold the ones before', async () => {
+  const context = { ...shop, user_id: 6, email: null }
+  const { local_id } = await createProduct({ product_name: 'Tea', initial_stock: 3 }, context)
+  const saleData = { items: [{ source_product_id: String(local_id), quantity: 1 }] }
+  await rememberPendingSale({
+    ...{ commit_id: 'bill', kind: 'create', saleData },
+    savedAt: new Date().toISOString(),
+  })
+  await createStockAdjustment(String(local_id), 'add', 5)
+  const sent = () => received.flat().map(({ entity }) => entity)
+  await pushOutbox()
+  await pushOutbox()
+  expect(sent()).toEqual(['product'])
+  await forgetPendingSale('bill')
+  await pushOutbox()
+  expect(sent()).toEqual(['product', 'stock_movement'])
 })
 
 test('hundreds of changes that have to wait hold up none behind them', async () => {
