@@ -180,7 +180,8 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
           </div>
           {!choice.isOwnerOrAdmin && !isLocked && (
             <p className="text-muted text-sm">
-              Is your name missing? It needs a PIN, which an owner or admin sets in Employees.
+              Is your name missing? If your register is open on another device, close it there first. If not,
+              an owner or admin sets your PIN in Employees.
             </p>
           )}
         </>
