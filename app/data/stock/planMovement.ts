@@ -221,7 +221,6 @@ function payloadOf(movement: StockMovement, product: TableRow, product_updates: 
     item_code: movement.item_code,
     movement_type: movement.movement_type,
     quantity: movement.quantity,
-    created_at: movement.created_at,
     cost: Math.max(0, Number(movement.cost)),
     supplier_id: text(movement.supplier_id),
     ...(movement.supplier_local_id && { supplier_local_id: movement.supplier_local_id }),

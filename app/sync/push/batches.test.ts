@@ -41,6 +41,22 @@ test('a print does not overtake the delivery whose stickers it printed', () => {
   expect(sortOutboxForPush([before, delivered, printed, other])).toEqual([before, other, delivered, printed])
 })
 
+test('a delivery of goods that were sold since goes where it happened, with the supplier whom it names', () => {
+  const sold = (product_id: number) => entry('sale', 'create', { data: { items: [{ product_id }] } })
+  const moved = (product_id: string, movement_type: string, more = {}) =>
+    entry('stock_movement', 'create', { data: { product_id, movement_type, ...more } })
+  const before = sold(7)
+  const removed = moved('7', 'out')
+  const supplier = entry('supplier', 'create', { local_id: 'mills' })
+  const delivered = moved('7', 'in', { supplier_local_id: 'mills' })
+  const other = moved('8', 'in')
+  const after = sold(7)
+  expect(sortOutboxForPush([before, removed, supplier, delivered, other, after])).toEqual([
+    ...[supplier, before, removed, delivered, after],
+    other,
+  ])
+})
+
 test('goods of an edited bill do not come back before the edit', () => {
   const edited = entry('sales', 'update', { local_id: 'a', data: { items: [] } })
   const back = ['refund', 'refund_item', 'exchange_token'].map(entity =>

@@ -1,5 +1,6 @@
 import { embeddedIn, PICTURE_FIELDS } from '../../../common/pictures/embedded'
 import { type Kind, kindNamed } from '../../../common/records/kinds'
+import { readStoredList } from '../../../common/text/storedJson'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 
@@ -33,16 +34,48 @@ function rankOf(entry: OutboxEntry): number {
 }
 
 /**
+ * Movements of goods that came in and were sold since. They go among the sales, as it happened: the average cost after a
+ * delivery depends on what was still there.
+ */
+function movesAmongSales(entries: readonly OutboxEntry[]): Set<OutboxEntry> {
+  const is = (entry: OutboxEntry, kind: Kind) => entry.action === 'create' && kindOf(entry) === kind
+  const goodsOf = ({ data }: OutboxEntry) =>
+    [data.product_id, data.product_local_id].filter(Boolean).map(String)
+  const soldLater = new Set<string>()
+  const soldSince = new Set<string>()
+  for (const entry of [...entries].reverse()) {
+    if (is(entry, 'sales')) {
+      for (const line of readStoredList<Record<string, unknown>>(entry.data.items))
+        for (const id of [line.product_id, line.source_product_id]) if (id) soldLater.add(String(id))
+    } else if (is(entry, 'stock_movements') && entry.data.movement_type === 'in')
+      for (const id of goodsOf(entry)) if (soldLater.has(id)) soldSince.add(id)
+  }
+  return new Set(
+    entries.filter(entry => is(entry, 'stock_movements') && goodsOf(entry).some(id => soldSince.has(id))),
+  )
+}
+
+/**
  * Within a rank the changes keep the order in which they were made. The edits of a product stay behind a delivery that
  * asked for its stickers: ahead of it, a print would be undone, and the stickers be printed once more. What comes back
  * of an edited bill stays behind the edit, without which the server does not know its lines.
  */
 export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[] {
   const deliveryRanks = new Map<string, number>()
+  const amongSales = movesAmongSales(entries)
+  // What they name goes ahead of them. A bill with photos would hold up the sales, and is linked later.
+  const named = new Set(
+    [...amongSales].flatMap(({ data }) => [data.supplier_local_id, data.supplier_bill_local_id]),
+  )
+  const isNamed = (entry: OutboxEntry) =>
+    entry.action === 'create' &&
+    Boolean(entry.local_id) &&
+    named.has(entry.local_id) &&
+    !hasEmbeddedImages(entry)
   const editedBills = new Set<string>()
   const ranked = entries.map(entry => {
     const { product_id, product_local_id, product_updates, sale_id, local_sale_id, items } = entry.data ?? {}
-    const rank = rankOf(entry)
+    const rank = amongSales.has(entry) ? 0 : isNamed(entry) ? -1 : rankOf(entry)
     if (kindOf(entry) === 'sales' && entry.action === 'update' && items)
       for (const id of [entry.entity_id, entry.local_id]) if (id) editedBills.add(String(id))
     if (editedBills.has(String(sale_id)) || editedBills.has(String(local_sale_id)))
@@ -52,7 +85,7 @@ export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[
     }
     if (kindOf(entry) !== 'products' || entry.action !== 'update') return { entry, rank }
     const behind = deliveryRanks.get(String(entry.entity_id)) ?? deliveryRanks.get(String(entry.local_id))
-    return { entry, rank: behind ?? rank }
+    return { entry, rank: Math.max(behind ?? rank, rank) }
   })
   return ranked.sort((a, b) => a.rank - b.rank).map(({ entry }) => entry)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pushingShop, sale } from '../../sync/push/testing'
+import { pushingShop } from '../../sync/push/testing'
 
 // Ten pieces at 100 are there, and another device has booked ten at 200 that this one has not heard of.
 test.each([
@@ -38,16 +38,4 @@ test.each([
   const data = { product_id: soap, movement_type: 'in', quantity: 10, notes: `${notes} [pos-ref:own]` }
   await push([{ entity: 'stock_movement', action: 'create', local_id: 'own', data }])
   expect(await stockOf(soap)).toBe(stock)
-})
-
-test('goods that were sold after a delivery count in its average, though the sale arrives first', async () => {
-  const { push, stored, addProduct } = await pushingShop()
-  const soap = await addProduct()
-  const [came, sold] = [60_000, 30_000].map(ago => new Date(Date.now() - ago).toISOString())
-  const delivery = { product_id: soap, movement_type: 'in', quantity: 10, cost: 200, created_at: came }
-  await push([
-    sale(soap, 8, { created_at: sold }),
-    { entity: 'stock_movement', action: 'create', local_id: 'own', data: delivery },
-  ])
-  expect(await stored('products')).toMatchObject([{ stock: 12, average_cost: 150 }])
 })

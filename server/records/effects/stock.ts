@@ -55,12 +55,7 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
   const paidShare = Math.min(1, Math.max(0, (readNumber(row.paid_quantity) ?? quantity) / quantity))
   const average_cost_after =
     direction === 'in' && cost !== null && !row.preserve_product_average
-      ? averageCostAfter(
-          stock_before + (await soldSince(records, product, row)),
-          average_cost_before,
-          quantity,
-          cost * paidShare,
-        )
+      ? averageCostAfter(stock_before, average_cost_before, quantity, cost * paidShare)
       : average_cost_before
 
   await setStock(records, product, updates, { stock: stock_after, average_cost: average_cost_after })
@@ -77,22 +72,6 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
     average_cost_before,
     average_cost_after,
   }
-}
-
-/** A till sends its sales ahead of everything else, also those of goods that had come before. */
-async function soldSince(
-  records: RecordWriter,
-  product: ShopRecord,
-  { created_at }: NewRow,
-): Promise<number> {
-  if (!created_at || String(product._stock_updated_at ?? '') <= created_at) return 0
-  const [sold] = await records.query<{ quantity: number | null }>(
-    `select sum((data->>'quantity')::numeric)::float as quantity from stock_movements
-      where business_id = $1 and data->>'product_id' = $2 and data->>'movement_type' = 'out'
-        and created_at > $3 and deleted_at is null`,
-    [product.business_id, String(product.id), created_at],
-  )
-  return sold?.quantity ?? 0
 }
 
 const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null
