@@ -12,9 +12,9 @@ export function useHeaderClearance() {
       if (height) style.setProperty('--dashboard-header-clearance', `${Math.ceil(bottom + GAP_PX)}px`)
       else style.removeProperty('--dashboard-header-clearance')
     }
+    // It is called for the first time once the page is laid out, which costs nothing more then.
     const observer = new ResizeObserver(measure)
     observer.observe(header)
-    measure()
     return () => {
       observer.disconnect()
       style.removeProperty('--dashboard-header-clearance')

@@ -5,7 +5,8 @@ import { RECORD_JSON } from '../../records/read'
 import { inBranch, type Place, positionText } from './changes'
 import { grantRows } from './grants'
 
-const ROWS_PER_FRAME = 2000
+/** A device reads a frame in one piece, and a cheap one stands still meanwhile. */
+const ROWS_PER_FRAME = 1000
 const RECENT_DAYS = 30
 
 /** With these a till can sell. */

@@ -1,7 +1,6 @@
 import { readCents, toRupees } from '../../../../../common/money'
 import { mondayOf } from '../../../../../common/time/time'
 import { statusForDate } from '../../../../data/ledger/statusForDate'
-
 import { type Division, type DivisionChoices, type Entry, isCustomerCheque, isDivided } from './entry'
 import {
   type ByPart,
