@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { readCents, toRupees } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import type { Payee } from '../../../common/register/posting'
@@ -33,25 +33,32 @@ export async function correctPaidAtClose(
 
   const isSameKind = is?.kind === was?.kind
   const cents = is && isSameKind ? is.cents : 0
-  // A recalled register books by itself what is paid beyond that.
-  if (register && !isClosed(register) && cents > (was?.cents ?? -1)) return
-  for (const record of rows) {
-    const isWhole = readCents(record.amount) === was?.cents
-    const changes = {
-      ...(cents === 0 && { deleted_at: records.time.toISOString() }),
-      ...(cents > 0 && isWhole && { amount: toRupees(cents) }),
-      ...(cents > 0 && record.type !== 'Income' && payeeFields(record.type, is?.payee)),
+  const isOpen = Boolean(register) && !isClosed(Object(register))
+  if (!was && isOpen) return
+  // A recalled register books by itself what is paid beyond that, and an account may pay no more than its fixed amount.
+  const correct = (booked: number) => (isOpen || booked !== was?.cents ? Math.min(cents, booked) : cents)
+  for (const types of [['Income'], ['Salary', 'Payment']]) {
+    // Several closes may have booked a part each.
+    const booked = rows.filter(({ type }) => types.includes(String(type)))
+    let left = correct(sumOf(booked, ({ amount }) => readCents(amount)))
+    for (const [index, record] of booked.entries()) {
+      const share = index === booked.length - 1 ? left : Math.min(readCents(record.amount), left)
+      left -= share
+      const changes = {
+        ...(share > 0 ? { amount: toRupees(share) } : { deleted_at: records.time.toISOString() }),
+        ...(share > 0 && record.type !== 'Income' && payeeFields(record.type, is?.payee)),
+      }
+      const [changed] = await records.updateAll('transactions', [{ record, changes }])
+      if (changed) await transactions.afterChange?.(records, record, changed)
     }
-    const [changed] = await records.updateAll('transactions', [{ record, changes }])
-    if (changed) await transactions.afterChange?.(records, record, changed)
   }
   if (!register?.close_postings) return
 
-  const booked = Object.entries(Object(register.close_postings)).map(([key, rupees]) => {
-    const isCorrected = was && key.endsWith(`exp:${id}`) && readCents(rupees) === was.cents
-    return [key, isCorrected ? toRupees(cents) : rupees]
-  })
-  const changes = { close_postings: Object.fromEntries(booked) }
+  const postings = Object.entries(Object(register.close_postings)).map(([key, rupees]) => [
+    key,
+    was && key.endsWith(`exp:${id}`) ? toRupees(correct(readCents(rupees))) : rupees,
+  ])
+  const changes = { close_postings: Object.fromEntries(postings) }
   const [corrected = register] = was
     ? await records.updateAll('cash_registers', [{ record: register, changes }])
     : []
