@@ -54,6 +54,8 @@ export function CashRegistryView() {
 
   function showClosed({ register, summary }: ClosedRegister) {
     show(register)
+    // What was typed for its drawer can be booked no more.
+    setTarget(null)
     const report = buildXReportPayload(register, summary)
     void printer.print(report, 'Register closed. Print failed', { isPressed: false })
   }

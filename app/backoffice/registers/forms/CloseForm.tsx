@@ -38,7 +38,13 @@ export function CloseForm({ register, isShown, onClosed, onClose }: CloseFormPro
   if (!isShown) return null
   const { cash } = form.values
   return (
-    <FormDialog title="Close Register" saveLabel="Close Register" form={form} onClose={onClose}>
+    <FormDialog
+      title="Close Register"
+      saveLabel="Close Register"
+      form={form}
+      onBack={onClose}
+      onClose={onClose}
+    >
       {summary && <SessionSummary summary={summary} />}
       <SavedBreakdown register={register} />
       <NumberField

@@ -49,7 +49,7 @@ export function MovementForm({ register, direction, onTurn, onClose }: MovementF
   })
   if (!direction) return null
   return (
-    <FormDialog title={way.label} saveLabel={way.button} form={form} onClose={onClose}>
+    <FormDialog title={way.label} saveLabel={way.button} form={form} onBack={onClose} onClose={onClose}>
       <Choice<Direction>
         label="Cash in or out"
         hideLabel

@@ -22,7 +22,13 @@ export function OpenForm({ isShown, onClose }: { isShown: boolean; onClose: () =
   })
   if (!isShown) return null
   return (
-    <FormDialog title="Open Register" saveLabel="Open Register" form={form} onClose={onClose}>
+    <FormDialog
+      title="Open Register"
+      saveLabel="Open Register"
+      form={form}
+      onBack={onClose}
+      onClose={onClose}
+    >
       <NumberField
         label="Opening Cash Balance"
         placeholder="Enter starting cash amount"
