@@ -111,3 +111,52 @@ test('a card bill that arrives after its register was closed still reaches the a
   await push([{ ...late, action: 'update', data: { payment_method: 'cash' } }])
   expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })
+
+test('what others sold and paid in a drawer is booked also when its close did not know of it', async () => {
+  const { push, addProduct, storedWithFirst: stored } = await pushingShop()
+  const product = await addProduct()
+  const [account] = await stored('accounts')
+  const card = (await stored('pos_v3_payment_methods')).find(method => method.method_code === 'card')
+  const pay = (local_id: string, amount: number): Sent => ({
+    ...{ entity: 'expense', action: 'create', local_id },
+    data: {
+      ...{ category: 'Supplier Payment', supplier_id: 7, vendor_name: 'Mills', payment_method: 'cash' },
+      ...{ amount, cash_register_id: register_number },
+    },
+  })
+  const opening = { register_number, opened_at: new Date().toISOString(), status: 'open' }
+  const { new_ids } = await push([
+    { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
+    {
+      entity: 'pos_v3_payment_methods',
+      action: 'update',
+      entity_id: card?.id,
+      data: { ledger_account_id: account?.id },
+    },
+    sale(product, 2, { cash_register_id: register_number, payment_method: 'card' }),
+    pay('known', 90),
+    pay('unknown', 400),
+  ])
+  const register_closed_at = new Date().toISOString()
+  const closed_stretch = stretchOf({ register_number })
+  const close = { status: 'closed', closed_at: register_closed_at, closed_stretch }
+  const row = (type: string, side: string): Sent => ({
+    ...{ entity: 'transaction', action: 'create', local_id: type, ledger_batch_id: 'close' },
+    data: {
+      ...{ type, amount: 70, [side]: account?.id, date: '2026-03-01', status: 'Completed', supplier_id: 7 },
+      ...{ register_number, closed_stretch, register_closed_at, notes: '(01/03/2026) — Paid · exp:known' },
+    },
+  })
+  const { errors } = await push([
+    {
+      ...{ entity: 'cash_registers', action: 'update', entity_id: new_ids.reg },
+      data: { ...close, close_postings: { 'exp:known': 70, 'taken:exp:known': 70 } },
+    },
+    row('Income', 'to_account_id'),
+    row('Payment', 'from_account_id'),
+  ])
+  expect(errors).toEqual([])
+  const booked = (await stored('transactions')).map(({ type, amount }) => `${type} ${amount}`)
+  expect(booked.sort()).toEqual(['Income 300', 'Income 400', 'Income 90', 'Payment 400', 'Payment 90'])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 300 }])
+})

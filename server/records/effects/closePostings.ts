@@ -4,6 +4,7 @@ import { findRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
+import { correctBooked } from './paidAtClose'
 
 /**
  * Two devices that close one register without hearing of each other both book its takings. Only the close that stands
@@ -20,6 +21,7 @@ export function bookingClosesOnce(transactions: Effects): Effects {
         created.push(
           ...(await ((await isOfSecondClose(records, row)) ? storeVoid(records, row) : store([row]))),
         )
+      await correctBooked(records, created)
       return created
     },
   }

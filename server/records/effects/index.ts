@@ -10,6 +10,7 @@ import { heldBills } from './heldBills'
 import { bookCorrectedTakings, bookLateTakings } from './lateTakings'
 import { customerPayments, transactions } from './ledger'
 import { balanceHolder } from './money'
+import { completeClose } from './paidAtClose'
 import { dayOffs, loans, salaryPayments } from './payroll'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
@@ -48,7 +49,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   refund_items: refundItems,
   exchange_tokens: exchangeTokens,
   held_bills: heldBills,
-  cash_registers: cashRegisters,
+  cash_registers: { ...cashRegisters, afterChange: completeClose },
 
   products: { create: createProducts, change: changeProduct },
   stock_movements: { create: moveStocks, findTwin: findSameMovement, change: correctMovement },

@@ -1,6 +1,6 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { bookedAfter, type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
-import { type Payee, stretchOf, transactionOf } from '../../../common/register/posting'
+import { type Payee, type Posting, stretchOf, transactionOf } from '../../../common/register/posting'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
@@ -22,7 +22,11 @@ const UNBOOKED = ['cash', 'credit_sale']
  * A till without a network sells on into a drawer that is closed elsewhere meanwhile, and bills are corrected later. The
  * close has booked only the takings that its device knew, so what differs from them is booked here.
  */
-export async function bookLateTakings(records: RecordWriter, sales: ShopRecord[]): Promise<void> {
+export async function bookLateTakings(
+  records: RecordWriter,
+  sales: ShopRecord[],
+  { isCorrection = false } = {},
+): Promise<void> {
   const late = sales.filter(sale => !UNBOOKED.includes(normalizePaymentMethod(sale.payment_method)))
   const drawers = new Map(late.map(sale => [extractRegisterNumber(sale), sale]))
   for (const [register_number, { business_id, branch_id }] of drawers) {
@@ -30,7 +34,7 @@ export async function bookLateTakings(records: RecordWriter, sales: ShopRecord[]
     const found = await findAlike(records, 'cash_registers', place, { register_number })
     for (const register of found)
       if (isClosed(register) && register.close_postings)
-        await bookRest(records, register, NOTHING_PAID, key => key.startsWith('income:'))
+        await bookMissingTakings(records, register, isCorrection)
   }
 }
 
@@ -38,7 +42,19 @@ export async function bookLateTakings(records: RecordWriter, sales: ShopRecord[]
 const MONEY = ['payment_method', 'total_amount', 'deleted_at', 'cash_register_id'] as const
 
 export async function bookCorrectedTakings(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
-  if (MONEY.some(name => before[name] !== after[name])) await bookLateTakings(records, [before, after])
+  if (MONEY.some(name => before[name] !== after[name]))
+    await bookLateTakings(records, [before, after], { isCorrection: true })
+}
+
+/** Less than was booked are also those of which some bills are still on their way. */
+export async function bookMissingTakings(
+  records: RecordWriter,
+  register: ShopRecord,
+  isCorrection = false,
+): Promise<void> {
+  const isMissing = ({ key, type }: Posting) =>
+    key.startsWith('income:') && (isCorrection || type === 'Income')
+  await bookRest(records, register, NOTHING_PAID, isMissing)
 }
 
 type Paid = Pick<CloseFacts, 'salaries' | 'supplierPayments'>
@@ -50,19 +66,17 @@ export async function bookLatePayment(
   register: ShopRecord,
   paid: Partial<Paid>,
 ): Promise<void> {
-  await bookRest(records, register, { ...NOTHING_PAID, ...paid }, key => key.includes('exp:'))
+  await bookRest(records, register, { ...NOTHING_PAID, ...paid }, ({ key }) => key.includes('exp:'))
 }
 
 async function bookRest(
   records: RecordWriter,
   register: ShopRecord,
   paid: Paid,
-  isMissing: (key: string) => boolean,
+  isMissing: (posting: Posting) => boolean,
 ): Promise<void> {
   const facts = { ...(await readFacts(records, register)), ...paid }
-  const postings = planClose(facts, 0).filter(
-    posting => isMissing(posting.key) && hasAccounts(posting, facts),
-  )
+  const postings = planClose(facts, 0).filter(posting => isMissing(posting) && hasAccounts(posting, facts))
   if (postings.length === 0) return
   const { business_id, branch_id } = register
   const register_closed_at = String(register.closed_at)

@@ -6,10 +6,12 @@ import type { Payee } from '../../../common/register/posting'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { firstText, plainText } from '../../../common/text/cleanText'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import { findByLocalIds } from '../localIds'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import { findAlike } from './find'
-import { bookLatePayment, payeeFields } from './lateTakings'
+import { bookLatePayment, bookMissingTakings, payeeFields } from './lateTakings'
 import { transactions } from './ledger'
 import { isClosed } from './registers'
 
@@ -62,9 +64,49 @@ export async function correctPaidAtClose(
   const [corrected = register] = was
     ? await records.updateAll('cash_registers', [{ record: register, changes }])
     : []
-  if (!is || (was && isSameKind)) return
-  const payment = { id, cents: is.cents, payee: is.payee.id && is.payee.name ? is.payee : null }
-  await bookLatePayment(records, corrected, { [is.kind]: [payment] })
+  if (is && !(was && isSameKind)) await bookPaid(records, corrected, id, is)
+}
+
+async function bookPaid(records: RecordWriter, register: ShopRecord, id: string, paid: Paid): Promise<void> {
+  const { kind, cents, payee } = paid
+  const payment = { id, cents, payee: payee.id && payee.name ? payee : null }
+  await bookLatePayment(records, register, { [kind]: [payment] })
+}
+
+/** A till without a network has closed the drawer, and did not know what others had sold into it or paid from it. */
+export async function completeClose(
+  records: RecordWriter,
+  before: ShopRecord,
+  register: ShopRecord,
+): Promise<void> {
+  if (isClosed(before) || !isClosed(register) || !register.close_postings) return
+  await bookMissingTakings(records, register)
+  const rows = await records.query<RecordRow>(
+    `select * from expenses where business_id = $1 and deleted_at is null and data->>'cash_register_id' = $2`,
+    [register.business_id, extractRegisterNumber(register)],
+  )
+  const fromMs = getApiDateTimeMs(register.booked_from)
+  const expenses = rows.map(row => toRecord<'expenses'>(row))
+  for (const expense of expenses.filter(({ created_at }) => getApiDateTimeMs(created_at) >= fromMs)) {
+    const [latest = register] = await findAlike(records, 'cash_registers', register, {
+      register_number: extractRegisterNumber(register),
+    })
+    const id = String(expense.local_id ?? expense.id)
+    const paid = paidOf(expense)
+    if (paid && !(`exp:${id}` in Object(latest.close_postings))) await bookPaid(records, latest, id, paid)
+  }
+}
+
+/** The same of an expense that somebody has corrected meanwhile. */
+export async function correctBooked(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
+  // An account that pays up to its fixed amount has booked a part of some.
+  if (rows.some(({ notes }) => /-overflow:\d+$/.test(String(notes ?? '')))) return
+  for (const { business_id, type, notes, amount } of rows) {
+    const id = /· exp:(\S+)$/.exec(String(notes ?? ''))?.[1]
+    if (!id || !['Salary', 'Payment'].includes(String(type))) continue
+    const expense = (await findByLocalIds(records, 'expenses', business_id, [id])).get(id)
+    if (expense) await correctPaidAtClose(records, { ...expense, amount }, expense)
+  }
 }
 
 async function rowsOf(records: RecordWriter, businessId: number, key: string) {
@@ -76,6 +118,8 @@ async function rowsOf(records: RecordWriter, businessId: number, key: string) {
   )
   return rows.map(row => toRecord<'transactions'>(row))
 }
+
+type Paid = NonNullable<ReturnType<typeof paidOf>>
 
 /** What the drawer paid with an expense, and to whom. */
 function paidOf(expense: ShopRecord) {
