@@ -2,11 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { authService } from '../../../auth/authService'
 import { fakeServer, newToken, person } from '../../../auth/testing'
 import { setTokenSource } from '../../../foundation/api'
+import { webSocketService } from '../../../sync/realtime/webSocketService'
 import { getBillPublicShortUrl } from '../billQr'
 import {
   getBusinessReceiptSettings,
   invalidateReceiptSettingsCache,
   setBusinessReceiptSettings,
+  startReceiptTemplateOfflineSync,
 } from './businessReceiptSettings'
 
 afterEach(() => vi.restoreAllMocks())
@@ -42,4 +44,23 @@ test('the template is kept for prints without a network, changes only with the s
   stored = {}
   invalidateReceiptSettingsCache()
   expect(await getBusinessReceiptSettings()).toEqual({ footer_message: 'Thank you' })
+})
+
+test('a till that stays open leads customers to the new address of a server that was restarted', async () => {
+  const server = fakeServer()
+  vi.spyOn(authService, 'getUser').mockResolvedValue(person())
+  const onStatusChange = vi.spyOn(webSocketService, 'onStatusChange')
+  vi.spyOn(webSocketService, 'getStatus').mockReturnValue({ connected: true, connecting: false })
+  const restart = (public_url: string) => {
+    server.routes['receipt-settings'] = () => ({
+      body: { settings: { footer_message: 'Hello' }, public_url },
+    })
+    for (const [listener] of onStatusChange.mock.calls) listener()
+  }
+  const stop = startReceiptTemplateOfflineSync()
+  for (const address of ['https://old.example.lk', 'https://new.example.lk']) {
+    restart(address)
+    await vi.waitFor(() => expect(getBillPublicShortUrl('#AB12CD')).toBe(`${address}/b/AB12CD`))
+  }
+  stop()
 })

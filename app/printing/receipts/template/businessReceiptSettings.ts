@@ -5,6 +5,7 @@ import { aboutServer } from '../../../foundation/aboutServer'
 import { callServer } from '../../../foundation/api'
 import { followStored } from '../../../storage/live/followStored'
 import { getAllFromTablesByTable } from '../../../storage/reads/rows'
+import { webSocketService } from '../../../sync/realtime/webSocketService'
 import { loadTemplate, saveTemplate } from './templateDatabase'
 
 // One template for all tills of a business. The server keeps it, every device has a copy to print from.
@@ -93,7 +94,10 @@ export function invalidateReceiptSettingsCache(): void {
   cached = null
 }
 
-/** Keeps the copy of the template fresh while somebody works. Gives the function that ends it. */
+/**
+ * Keeps the copy of the template, and what the server says of itself, fresh while somebody works. Gives the function
+ * that ends it.
+ */
 export function startReceiptTemplateOfflineSync(): () => void {
   const refresh = () => {
     if (document.visibilityState === 'visible' && navigator.onLine) void getBusinessReceiptSettings()
@@ -105,9 +109,13 @@ export function startReceiptTemplateOfflineSync(): () => void {
   refresh()
   document.addEventListener('visibilitychange', refresh)
   window.addEventListener('online', refreshAnew)
-  const stop = followStored(['business_receipt_settings'], refreshAnew)
+  const stops = [
+    followStored(['business_receipt_settings'], refreshAnew),
+    // A server that was restarted, perhaps with another address for customers, comes back without any word from the browser.
+    webSocketService.onStatusChange(() => webSocketService.getStatus().connected && refreshAnew()),
+  ]
   return () => {
-    stop()
+    for (const stop of stops) stop()
     document.removeEventListener('visibilitychange', refresh)
     window.removeEventListener('online', refreshAnew)
   }
