@@ -25,6 +25,8 @@ const LEAST_DOTS_PER_SQUARE = 3
 const ROWS_AT_ONCE = 1_000
 /** Below this brightness a dot is black: thin strokes must not fade away. */
 const DARK = 160
+/** Signs above and below the letters of Sinhala and Tamil reach out of the first line and of the last. */
+const MARGIN = 32
 
 type Context = OffscreenCanvasRenderingContext2D
 /** Draws itself at a height of its own, and says how high it is. */
@@ -42,17 +44,20 @@ export function drawReceipt(elements: readonly ReceiptElement[], paper: PaperWid
   const pen = createPen(context, width, SIZES[paper])
   const drawn = elements.map(pen)
 
-  canvas.height = drawn.reduce((height, one) => height + one.height, 0)
+  canvas.height = drawn.reduce((height, one) => height + one.height, 2 * MARGIN)
   context.fillStyle = '#fff'
   context.fillRect(0, 0, width, canvas.height)
   context.fillStyle = '#000'
   context.textBaseline = 'top'
-  let top = 0
+  let top = MARGIN
   for (const one of drawn) {
     one.draw(top)
     top += one.height
   }
-  return toRasters(context, width, canvas.height)
+  const above = context.getImageData(0, 0, width, MARGIN).data.findIndex(isDark)
+  const below = context.getImageData(0, top, width, MARGIN).data.findLastIndex(isDark)
+  const rowOf = (index: number) => Math.floor(index / 4 / width)
+  return toRasters(context, width, above < 0 ? MARGIN : rowOf(above), top + rowOf(below) + 1)
 }
 
 function createPen(context: Context, width: number, sizes: Record<TextSize, number>) {
@@ -143,16 +148,18 @@ function createPen(context: Context, width: number, sizes: Record<TextSize, numb
   }
 }
 
-function toRasters(context: Context, width: number, height: number): Uint8Array {
+/** Everything is drawn in black on white, so any one colour of a dot tells its brightness. */
+const isDark = (brightness = 255) => brightness < DARK
+
+function toRasters(context: Context, width: number, from: number, end: number): Uint8Array {
   const bytesPerRow = width / 8
   const rasters: Uint8Array[] = []
-  for (let top = 0; top < height; top += ROWS_AT_ONCE) {
-    const rows = Math.min(ROWS_AT_ONCE, height - top)
+  for (let top = from; top < end; top += ROWS_AT_ONCE) {
+    const rows = Math.min(ROWS_AT_ONCE, end - top)
     const { data } = context.getImageData(0, top, width, rows)
     const dots = new Uint8Array(bytesPerRow * rows)
     for (let dot = 0; dot < width * rows; dot++) {
-      // Everything is drawn in black on white, so one colour tells the brightness.
-      if ((data[dot * 4] ?? 255) < DARK) dots[dot >> 3] = (dots[dot >> 3] ?? 0) | (0x80 >> (dot & 7))
+      if (isDark(data[dot * 4])) dots[dot >> 3] = (dots[dot >> 3] ?? 0) | (0x80 >> (dot & 7))
     }
     rasters.push(rasterCommand(bytesPerRow, dots))
   }
