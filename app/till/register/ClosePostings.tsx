@@ -27,6 +27,8 @@ export function ClosePostings({ summary, counted }: { summary: RegisterSessionSu
     async () => (await readCloseFacts(summary.session, summary, await getCurrentUserContext())).facts,
     summary.paymentMethodsBreakdown,
   )
+  const Settings = useContext(SettingsDialogContext)
+  const [isLinking, setLinking] = useState(false)
   // With its account in place, an uncounted drawer is no reason to send anybody to the settings.
   const isCashLinked = data?.methods.some(
     method => method.method_code === 'cash' && linkedAccountId(method) > 0,
@@ -68,25 +70,20 @@ export function ClosePostings({ summary, counted }: { summary: RegisterSessionSu
         <p className="text-muted text-sm">
           {!data && !error && 'Loading preview…'}
           {isCashLinked && 'Nothing to book with this count.'}
-          {(data || error) && !isCashLinked && <LinkAccounts />}
+          {(data || error) && !isCashLinked && (
+            <>
+              No ledger accounts mapped for cash — check Settings → Accounts.{' '}
+              {Settings && (
+                <Button variant="quiet" size="sm" onClick={() => setLinking(true)}>
+                  Link accounts
+                </Button>
+              )}
+            </>
+          )}
         </p>
       )}
+      {/* Open until it is closed: the hint goes as soon as cash has its account, and others may still lack theirs. */}
+      {Settings && isLinking && <Settings tab="accounts" onClose={() => setLinking(false)} />}
     </section>
-  )
-}
-
-function LinkAccounts() {
-  const Settings = useContext(SettingsDialogContext)
-  const [isOpen, setOpen] = useState(false)
-  return (
-    <>
-      No ledger accounts mapped for cash — check Settings → Accounts.{' '}
-      {Settings && (
-        <Button variant="quiet" size="sm" onClick={() => setOpen(true)}>
-          Link accounts
-        </Button>
-      )}
-      {Settings && isOpen && <Settings tab="accounts" onClose={() => setOpen(false)} />}
-    </>
   )
 }

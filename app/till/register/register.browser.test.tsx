@@ -8,6 +8,7 @@ import { openRegister } from '../../data/registers/openRegister'
 import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
+import { SettingsDialogContext } from '../screen/SettingsLayer'
 import { CashRegisterModal } from './CashRegisterModal'
 import { readSavedCount, saveCount } from './cashCount'
 import { readDrawerChoice } from './drawerHolders'
@@ -87,6 +88,22 @@ test('a count survives a cancelled close, and the result stands until it was rea
   expect(calls.onDone).toHaveBeenCalledOnce()
   expect(isRegisterPromptHeld()).toBe(false)
   expect(localStorage.getItem('tavro_test_last_cash_count')).toBeNull()
+})
+
+test('the settings that the close has opened stay when cash has its account', async () => {
+  const linkCash = (ledger_account_id: number | null) =>
+    fill({ tables: [row('pos_v3_payment_methods', 1, { ...shop, method_code: 'cash', ledger_account_id })] })
+  await linkCash(null)
+  await openRegister({ openingCash: 1000 })
+  show(
+    <SettingsDialogContext value={() => 'All accounts'}>
+      <CashRegisterModal mode="close" {...calls} />
+    </SettingsDialogContext>,
+  )
+  await page.getByRole('button', { name: 'Link accounts' }).click()
+  await linkCash(5)
+  await expect.element(page.getByText('Nothing to book with this count.')).toBeVisible()
+  await expect.element(page.getByText('All accounts')).toBeVisible()
 })
 
 test('a count that somebody has erased does not come back', () => {
