@@ -20,6 +20,11 @@ test.each([
   ['yellow on nothing', [CLEAR, YELLOW, CLEAR], [0, 1, 0]],
   ['an orange name beside black words', [BLACK, BLACK, WHITE, WHITE, WHITE, ORANGE], [1, 1, 0, 0, 0, 1]],
   [
+    'an orange name beside small black words',
+    [ORANGE, WHITE, BLACK, WHITE, WHITE, BLACK, WHITE, WHITE, BLACK, WHITE],
+    [1, 0, 1, 0, 0, 1, 0, 0, 1, 0],
+  ],
+  [
     'a grey and a red line below black words',
     [BLACK, WHITE, WHITE, WHITE, GREY, WHITE, RED, WHITE],
     [1, 0, 0, 0, 1, 0, 1, 0],
@@ -30,5 +35,15 @@ test.each([
   ['dark words on an orange field', [BLACK, ...Array(90).fill(ORANGE), WHITE], [1, ...Array(91).fill(0)]],
   ['black alone', [BLACK, BLACK], [1, 1]],
 ])('%s', (_, pixels, printed) => {
-  expect([...inkOf({ data: Uint8ClampedArray.from(pixels.flat()) })]).toEqual(printed)
+  expect([...inkOf({ data: Uint8ClampedArray.from(pixels.flat()), width: pixels.length })]).toEqual(printed)
+})
+
+test('black words on a red box with a white margin', () => {
+  const [edge, free, words] = ['.............', '.rrrrrrrrrrr.', '.rrr#rrr#rrr.']
+  const letters = [edge, free, free, free, words, words, words, free, free, free, edge].flatMap(row => [
+    ...row,
+  ])
+  const pixels = letters.flatMap(letter => (letter === '.' ? WHITE : letter === 'r' ? RED : BLACK))
+  const ink = inkOf({ data: Uint8ClampedArray.from(pixels), width: 13 })
+  expect([...ink]).toEqual(letters.map(letter => (letter === '#' ? 1 : 0)))
 })

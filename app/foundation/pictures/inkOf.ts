@@ -38,7 +38,7 @@ const LIGHTEST_GREY = 160
 const LEAST_COLOUR = 64
 /** Cream paper, too, is a field on which words stand. */
 const LEAST_FIELD_COLOUR = 32
-/** Past the soft edge of a letter. */
+/** Past the soft edge of a letter, and before that of the next. */
 const BESIDE = 3
 
 /** How far its brightest part lies above its darkest. */
@@ -53,21 +53,38 @@ function hasWordsOnField(data: Uint8ClampedArray, lights: Uint8Array): boolean {
   for (const [pixel, light] of lights.entries()) {
     if (light >= MID_GREY || (lights[pixel + 1] ?? 0) < MID_GREY) continue
     edges++
-    const beside = pixel + BESIDE
-    if (colourAt(data, beside * 4) > LEAST_FIELD_COLOUR || (lights[beside] ?? 255) < LIGHTEST_GREY) onField++
+    const near = lights.subarray(pixel + 1, pixel + 1 + BESIDE)
+    const lightest = Math.max(...near)
+    const ground = pixel + 1 + near.indexOf(lightest)
+    if (colourAt(data, ground * 4) > LEAST_FIELD_COLOUR || lightest < LIGHTEST_GREY) onField++
   }
   return onField > edges / 5
 }
 
-/** Red letters on black, or black ones on red: what is less dark stays free where it lies between what is darker. */
-function partDarkFromDark(ink: Uint8Array, lights: Uint8Array): void {
+/**
+ * Red letters on black, or black ones on red: what is less dark stays free where it lies between what is darker, and
+ * with it the rest of its surface.
+ */
+function partDarkFromDark(ink: Uint8Array, lights: Uint8Array, width: number): void {
   const limit = brightnessBetween(lights.filter(light => light < MID_GREY))
+  const isLessDark = (pixel: number) => (lights[pixel] ?? 0) >= limit && (lights[pixel] ?? 0) < MID_GREY
+  const free: number[] = []
   let start = 0
   for (let pixel = 0; pixel <= lights.length; pixel++) {
-    const light = lights[pixel] ?? 0
-    if (light >= limit && light < MID_GREY) continue
-    if (light < limit && (lights[start - 1] ?? 0) < limit) ink.fill(0, start, pixel)
+    if (isLessDark(pixel)) continue
+    if ((lights[pixel] ?? 0) < limit && (lights[start - 1] ?? 0) < limit)
+      for (let between = start; between < pixel; between++) free.push(between)
     start = pixel + 1
+  }
+  for (const pixel of free) ink[pixel] = 0
+  for (const pixel of free) {
+    const around = [pixel - width, pixel, pixel + width].flatMap(middle => [middle - 1, middle, middle + 1])
+    // The soft edges of letters are no surface.
+    if (!around.every(isLessDark)) continue
+    for (const next of around) {
+      if (ink[next]) free.push(next)
+      ink[next] = 0
+    }
   }
 }
 
@@ -75,7 +92,7 @@ function partDarkFromDark(ink: Uint8Array, lights: Uint8Array): void {
  * Which pixels a printer without colours prints: 1 for each that it does. That is what is dark, and what is coloured
  * or grey beside it; a picture in light colours alone prints too.
  */
-export function inkOf({ data }: Pick<ImageData, 'data'>): Uint8Array {
+export function inkOf({ data, width }: Pick<ImageData, 'data' | 'width'>): Uint8Array {
   const lights = Uint8Array.from({ length: data.length / 4 }, (_, index) => lightAt(data, index * 4))
   const darkShare = lights.filter(light => light < MID_GREY).length / lights.length
   if (darkShare < LEAST_DARK_SHARE) {
@@ -86,6 +103,6 @@ export function inkOf({ data }: Pick<ImageData, 'data'>): Uint8Array {
   const isInk = (light: number, pixel: number) =>
     isOnField ? light < MID_GREY : light < LIGHTEST_GREY || colourAt(data, pixel * 4) > LEAST_COLOUR
   const ink = lights.map((light, pixel) => (isInk(light, pixel) ? 1 : 0))
-  partDarkFromDark(ink, lights)
+  partDarkFromDark(ink, lights, width)
   return ink
 }
