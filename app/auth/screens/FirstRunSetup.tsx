@@ -4,6 +4,7 @@ import { setCachedBusinessTimeZone } from '../../../common/time/time'
 import { classes } from '../../ui/classes'
 import { Message } from '../../ui/form/Message'
 import { useTask } from '../../ui/form/useTask'
+import { reloadUnasked, useUnsavedWork } from '../../ui/layers/unsavedWork'
 import { authService } from '../authService'
 import { type BranchFields, BranchInputs } from '../business/BranchInputs'
 import { type BusinessFields, BusinessInputs } from '../business/BusinessInputs'
@@ -20,7 +21,7 @@ interface FirstRunSetupProps {
 }
 
 /** A new owner's first two steps: the business, then its first branch. */
-export function FirstRunSetup({ user, onComplete = () => location.reload() }: FirstRunSetupProps) {
+export function FirstRunSetup({ user, onComplete: complete = reloadUnasked }: FirstRunSetupProps) {
   const [step, setStep] = useState<1 | 2>(1)
   const [saved, setSaved] = useState<{ businessId: number | null; branchId: number | null }>({
     businessId: null,
@@ -36,6 +37,14 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
     ...contactOf({ email: user.email }),
   })
   const task = useTask()
+  const values = JSON.stringify(step === 1 ? business : branch)
+  /** With which this step began. */
+  const [begun, setBegun] = useState(values)
+  const letGo = useUnsavedWork(values !== begun && values)
+  function onComplete() {
+    letGo()
+    complete()
+  }
 
   /** Another window may have finished the set-up, or a try whose answer was lost: nothing is made twice. */
   async function unlessFinished(save: () => Promise<void>) {
@@ -66,7 +75,9 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
     setBusiness(current)
     await noteOnUser(businessId, branchId)
     const { phone, address, city, state } = current
-    setBranch({ ...branch, phone: branch.phone || phone, ...(address && { address, city, state }) })
+    const nextBranch = { ...branch, phone: branch.phone || phone, ...(address && { address, city, state }) }
+    setBranch(nextBranch)
+    setBegun(JSON.stringify(nextBranch))
     setStep(2)
   }
 
@@ -112,7 +123,10 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
             text="Set up your main branch location"
             next="Finish Setup"
             isBusy={task.isBusy}
-            onBack={() => setStep(1)}
+            onBack={() => {
+              setBegun(JSON.stringify(business))
+              setStep(1)
+            }}
             onSubmit={() => task.run(() => unlessFinished(saveBranch), 'Failed to create branch')}
           >
             <BranchInputs fields={branch} onChange={setBranch} isBusy={task.isBusy} />

@@ -42,10 +42,10 @@ export function useUnsavedWork(typed: unknown, { outlivesPage = false } = {}): (
   return () => work.current?.end()
 }
 
-/** The same for values in the state of a component: those that it began with were not typed. */
+/** The same for plain values in the state of a component: those that it began with were not typed. */
 export function useChangedWork(values: unknown): () => void {
-  const [opened] = useState(() => values)
-  return useUnsavedWork(values !== opened && values)
+  const [opened] = useState(() => JSON.stringify(values))
+  return useUnsavedWork(JSON.stringify(values) !== opened && values)
 }
 
 function createWork(inside: Layer | null, outlivesPage: boolean): Work {
