@@ -5,9 +5,9 @@ import type { GiftVoucher, VoucherBatch } from '../../../../common/vouchers/vouc
 import { usePermissions } from '../../../auth/permissions'
 import { flushPrintMarkQueue, markVouchersPrinted } from '../../../data/vouchers/printMarks'
 import { getBatchVouchers } from '../../../data/vouchers/vouchers'
+import { keepWindowDuring } from '../../../foundation/askBeforeUnload'
 import { showToast } from '../../../foundation/events'
 import { useServer } from '../../../foundation/reading/useServer'
-import { holdUpdatesDuring } from '../../../foundation/saleInProgress'
 import { useLive } from '../../../storage/live/useLive'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
@@ -47,13 +47,13 @@ export function VoucherBatchPrintPage({ onOpenLayout }: { onOpenLayout: () => vo
 
   useEffect(() => void flushPrintMarkQueue().then(reload, () => {}), [])
 
-  /** `work` gives the sentence that tells what it did. An update between paper and mark would print codes twice. */
+  /** `work` gives the sentence that tells what it did. */
   async function act(work: () => Promise<string>, fallback: string) {
     const done = run(async () => {
       showToast(await work(), { type: 'success', duration: 6000 })
       setSelected([])
     }, fallback)
-    await holdUpdatesDuring(done)
+    await keepWindowDuring(done)
     reload()
   }
 

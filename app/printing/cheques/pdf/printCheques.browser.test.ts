@@ -9,6 +9,8 @@ import { printCheques } from './printCheques'
 
 vi.mock('./handOver', () => ({ handOverPdf: vi.fn(async () => 'opened') }))
 
+const isReloadAsked = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
 test('a cheque of the ledger whose print was cancelled goes on waiting', async () => {
   localStorage.clear()
   fromTransactions.write(1)
@@ -30,8 +32,10 @@ test('a cheque of the ledger whose print was cancelled goes on waiting', async (
     await expect.element(page.getByText('Was the cheque printed?')).toBeVisible()
     // As from another window, which must not wait in silence for this one's answer.
     await printCheques(desk, true)
+    expect(isReloadAsked()).toBe(true)
     await page.getByRole('button', { name: answer, exact: true }).click()
     await printing
+    expect(isReloadAsked()).toBe(false)
     expect(markPrinted.mock.calls).toEqual(marked)
     expect(readBatch(desk).rows).toHaveLength(1 - marked.length)
   }

@@ -2,10 +2,10 @@ import { amountToWords } from '../../../../common/cheques/amountInWords'
 import { type ChequePrintEntry, createChequePrintEntry } from '../../../../common/cheques/cheque'
 import { counted } from '../../../../common/text/counted'
 import { formatSlDateYmd, nowIsoUtc } from '../../../../common/time/time'
+import { keepWindowDuring } from '../../../foundation/askBeforeUnload'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { showToast } from '../../../foundation/events'
 import { inOneWindow } from '../../../foundation/inOneWindow'
-import { holdUpdatesDuring } from '../../../foundation/saleInProgress'
 import { lsColon } from '../../../foundation/slot'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { loadChequeImage } from '../banks/leafImage'
@@ -126,9 +126,8 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
   }
 
   try {
-    // Two windows take turns, so that the second finds the cheques of the first marked. An update between paper and
-    // mark would list them again.
-    await holdUpdatesDuring(inOneWindow(TURN, print))
+    // Two windows take turns, so that the second finds the cheques of the first marked.
+    await keepWindowDuring(inOneWindow(TURN, print))
   } catch (error) {
     console.error('[ChequeV2] Batch PDF generation failed', error)
     showToast(`Batch PDF failed: ${errorMessage(error) || 'unknown error'}`, FAULT)
