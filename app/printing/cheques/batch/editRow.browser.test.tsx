@@ -16,21 +16,27 @@ function Screen() {
   )
 }
 
-test('a press beside the form ends the editing of a cheque, and leaves none to be added twice', async () => {
+const payee = page.getByRole('textbox', { name: 'Payee Name' })
+const amount = page.getByRole('textbox', { name: 'Amount' })
+const add = page.getByRole('button', { name: '+ Add cheque' })
+
+function open() {
   localStorage.clear()
   show(
     <DeskContext value={createDesk(null)}>
       <Screen />
     </DeskContext>,
   )
+}
+
+test('a press beside the form ends the editing of a cheque, and leaves none to be added twice', async () => {
+  open()
   // "Cash" stands there from the beginning.
-  const payee = page.getByRole('textbox', { name: 'Payee Name' })
   await payee.click()
   await userEvent.keyboard('Nimal')
   await expect.element(payee).toHaveValue('Nimal')
-  const amount = page.getByRole('textbox', { name: 'Amount' })
   await amount.fill('500')
-  await page.getByRole('button', { name: '+ Add cheque' }).click()
+  await add.click()
   await page.getByRole('button', { name: 'Edit row' }).click()
   await amount.fill('750')
   await page.getByRole('textbox', { name: 'Date' }).fill('24.12.2031')
@@ -38,4 +44,27 @@ test('a press beside the form ends the editing of a cheque, and leaves none to b
   await expect.element(page.getByText('750.00').first()).toBeVisible()
   await expect.element(page.getByText('24.12.2031')).toBeVisible()
   await expect.element(amount).toHaveValue('')
+})
+
+test('the payee of the cheque before is typed over, also when the amount came first', async () => {
+  open()
+  for (const [name, sum] of [
+    ['Nimal', '500'],
+    ['Sunil', '700'],
+    ['Kamal', '900'],
+  ] as const) {
+    if (name === 'Kamal') await amount.fill(sum)
+    await payee.click()
+    await userEvent.keyboard(name)
+    await expect.element(payee).toHaveValue(name)
+    await amount.fill(sum)
+    await add.click()
+  }
+  // A slip in a name that was just typed is mended in its place.
+  await payee.click()
+  await userEvent.keyboard('Perer')
+  await amount.click()
+  await payee.click()
+  await userEvent.keyboard('a')
+  await expect.element(payee).toHaveValue('Perera')
 })

@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { USUAL_PAYEE } from '../../../../common/cheques/cheque'
 import { addDays, formatSlDateYmd } from '../../../../common/time/time'
 import { useBusinessDay } from '../../../foundation/useBusinessDay'
@@ -29,10 +29,13 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
   const [stored, today] = [datePreset.use(), useBusinessDay()]
   const preset = stored === 'today' && form.date !== today ? 'custom' : stored
   const isEditing = editedRow !== null
-  const typeOver = useKeptText(form.payee === USUAL_PAYEE)
   const known = [...desk.kept.batch.use(), ...desk.kept.history.use()]
   const isStored = known.some(({ payee, amount }) => payee === form.payee && amount === form.amount)
   useUnsavedWork(form.amount !== '' && !isStored && form)
+  /** Of the cheque before, which is added or printed: the next one goes to somebody else. */
+  const [keptPayee, setKeptPayee] = useState(USUAL_PAYEE)
+  if (isStored && !isEditing && form.payee !== keptPayee) setKeptPayee(form.payee)
+  const typeOver = useKeptText(form.payee === USUAL_PAYEE || (!isEditing && form.payee === keptPayee))
 
   function add({ detail }: MouseEvent) {
     // The second half of a double click would add the same cheque again, unless its day has moved on.
