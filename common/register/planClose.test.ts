@@ -92,6 +92,27 @@ test('after a recall only the difference is booked, however often it happens', (
   expect(rowsOf({ ...corrected, register: recalled(last, corrected, 25_000) }, 25_000)).toEqual([])
 })
 
+test('what a recalled drawer has paid leaves the account that had it', () => {
+  const register = { opening_balance: 1000 }
+  const plain = {
+    methods: [method('cash', 'Cash', MAIN, { primary_deduct_supplier_payment: 1 })],
+    takings: {},
+    salaries: [],
+  }
+  const first = { ...plain, supplierPayments: [] }
+  const recalled = {
+    ...{ recalled_at: 'later', recall_counted_cash: 2000 },
+    close_postings: bookedAfter(register, planClose({ ...day, ...first, register }, 200_000)),
+  }
+  const late = { ...plain, register: recalled, supplierPayments: [paid('a', 700, 'Mills')] }
+  expect(rowsOf(late, 1300)).toEqual(['Payment 700 1> Register close · Supplier payment · Mills · exp:a'])
+  expect(rowsOf(late, 1200)).toEqual([
+    'Payment 700 1> Register close · Supplier payment · Mills · exp:a',
+    'Expense 100 1> Total Cash · Taken out',
+  ])
+  expect(rowsOf(late, 1500)).toContain('Income 200 >1 Register close · Supplier payment · Mills · exp:a')
+})
+
 const quiet = { salaries: [], supplierPayments: [] }
 const banks = [method('bank', 'Bank', BANK), method('bank_transfer', 'Transfer', MAIN)]
 

@@ -35,7 +35,26 @@ export function planClose(facts: CloseFacts, countedCents: number): Posting[] {
   const cash = linked.find(method => method.method_code === 'cash')
   const { extras = [], main = [] } = cash ? splitCountedCash(cash, facts, countedCents) : {}
   const incomes = linked.flatMap(method => (method === cash ? extras : incomeOf(method, linked, facts)))
-  return [...incomes, ...(cash ? deductionsOf(cash, facts) : []), ...main].filter(({ cents }) => cents > 0)
+  const paid = cash ? spentOf(deductionsOf(cash, facts), main, facts) : []
+  return [...incomes, ...paid, ...main].filter(({ cents }) => cents > 0)
+}
+
+/**
+ * What lay in a recalled drawer is in the account already: what is missing of it was paid out of that, and comes in no
+ * second time. What went to nobody whom the ledger knows leaves the account, too.
+ */
+function spentOf(paid: Posting[], [rest]: Posting[], facts: CloseFacts): Posting[] {
+  let leftCents = facts.register.recalled_at && rest ? Math.max(0, -rest.cents) : 0
+  const postings = paid.map(posting => {
+    if (posting.type !== 'Income') return posting
+    const cents = Math.min(leftCents, Math.max(0, posting.cents))
+    leftCents -= cents
+    return { ...posting, cents: posting.cents - cents }
+  })
+  if (!rest || leftCents === 0) return postings
+  const { toAccountId: fromAccountId, toAccountId, ...others } = rest
+  const cents = Math.min(leftCents, bookedCents(facts, rest.key))
+  return [...postings, { ...others, type: 'Expense', cents, fromAccountId, text: `${rest.text} · Taken out` }]
 }
 
 /** A posting whose account was deleted or put to rest is shown, but cannot be booked. */
