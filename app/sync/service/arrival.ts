@@ -27,6 +27,14 @@ export async function awaitArrival({
   return !user || (await readV3State(user)).initialDone ? 'unreachable' : 'cutOff'
 }
 
+/** Of a new device, which takes goods for unknown that the shop has long had. */
+export async function areProductsComing(): Promise<boolean> {
+  const user = await authService.getUser()
+  if (!user || !syncV3Client.isActive()) return false
+  const { initialDone, snapWm } = await readV3State(user)
+  return !initialDone && !(Number(snapWm?.stage) >= 1)
+}
+
 async function awaitStream(withinMs: number, connectWithinMs: number): Promise<Arrival | null> {
   const mayConnect = connectWithinMs > 0 && navigator.onLine
   const isThere =

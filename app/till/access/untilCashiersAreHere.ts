@@ -3,8 +3,8 @@ import { readMemberships } from '../../auth/openBranches'
 import { syncV3Client } from '../../sync/stream/client'
 
 const LOOK_EVERY_MS = 200
-/** Without a server the till sells all the same. */
-const LONGEST_MS = 20_000
+/** Longer than it takes to notice that no WebSocket gets through. Without a server the till sells all the same. */
+const LONGEST_MS = 40_000
 
 /**
  * A new device does not know yet who has a PIN, nor which drawers are open: both come right before the membership of

@@ -9,6 +9,7 @@ import { detectedPrinters } from '../../printing/printers/detection'
 import { useChoice } from '../../printing/printers/printerChoice'
 import type { ReceiptPrinter } from '../../printing/printers/receiptPrinter'
 import { refusalOf } from '../../printing/printers/refusalOf'
+import { areProductsComing } from '../../sync/service/arrival'
 import { useIsOnline } from '../../sync/status/link'
 import { readSyncFacts } from '../../sync/status/useSyncStatus'
 import { Icon } from '../../ui/controls/Icon'
@@ -84,7 +85,8 @@ function SyncPills({ till }: { till: Till }) {
   const now = useNow(getClockTickMs())
   const { id, business_id, branch_id } = till.scope
   const user = { id: Number(id), business_id: Number(business_id), branch_id: Number(branch_id) }
-  const { data } = usePanelData(till, 'sync', ['outbox'], () => readSyncFacts(user), now)
+  const read = async () => ({ ...(await readSyncFacts(user)), isNew: await areProductsComing() })
+  const { data } = usePanelData(till, 'sync', ['outbox'], read, now)
   if (!data) return null
   const { pending, failed } = data
   const lastMs = toEpochMs(data.lastDataAt)
@@ -102,8 +104,11 @@ function SyncPills({ till }: { till: Till }) {
         </Pill>
       )}
       {pending + failed === 0 && (
-        <Pill icon={cloud} hint="All changes synced">
-          All synced
+        <Pill
+          icon={cloud}
+          hint={data.isNew ? 'The products are on their way to this device' : 'All changes synced'}
+        >
+          {data.isNew ? 'Loading products' : 'All synced'}
         </Pill>
       )}
       <Pill icon={refresh} hint={lastMs > 0 ? lastSync : 'Never synced on this device'}>

@@ -1,5 +1,6 @@
 import type { Product } from '../../data/products/product'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { areProductsComing } from '../../sync/service/arrival'
 import { runPosSessionGate } from '../access/runGate'
 import { openBillByCode } from '../bills/openBills'
 import { discountBill } from '../cart/discounts'
@@ -175,6 +176,8 @@ async function lookUpCode(
     return
   }
   if (fault) showScanFault(fault, 5000)
+  else if (await areProductsComing())
+    showScanFault('The products are still on their way to this device. Scan it again in a moment.', 5000)
   else if (runningRecheck(till.getState())) tellRecheckMiss(till)
   else showScanFault(miss, NOT_FOUND_MS, mayAddItems(till.getState()) ? code : null)
 }
