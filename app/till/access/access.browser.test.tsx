@@ -241,7 +241,7 @@ test('a PIN that opens the lock, but not the till, leaves the sign-in to the nex
   await shown('POS Locked').toBeVisible()
   await expect.element(page.getByText('Enter PIN')).toBeVisible()
   await userEvent.keyboard('1234')
-  await expect.element(page.getByText(/open on another device/), waiting).toBeVisible()
+  await expect.element(page.getByText(/REG-1 is open on another device/), waiting).toBeVisible()
   await page.getByRole('button', { name: 'Bina' }).click()
   await userEvent.keyboard('5678')
   await openRegisterDialog().toBeVisible()

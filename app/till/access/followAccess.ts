@@ -59,12 +59,13 @@ function askWhenRegisterIsGone(till: Till): () => void {
 
 /**
  * On a new device they may come late, and elsewhere the first of them may just have got a PIN. Nobody is asked for his in
- * the middle of a bill.
+ * the middle of a bill, nor while the change is counted.
  */
 function lookWhenCashiersCome(till: Till, look: () => void): () => void {
   let isDue = false
   const lookBetweenBills = () => {
-    if (!isDue || till.getState().bill.lines.length > 0) return
+    const { bill, layers } = till.getState()
+    if (!isDue || bill.lines.length > 0 || layers.some(({ name }) => name === 'saleComplete')) return
     isDue = false
     look()
   }

@@ -45,8 +45,12 @@ export async function takeDrawer(till: Till, register: RegisterSession): Promise
   openNewRegister(till)
 }
 
+/** Into which a till sold before somebody wanted a new register. */
+const former = new WeakMap<Till, RegisterSession | null>()
+
 /** While the float is counted, no look at the former register may end the count. */
 export function openNewRegister(till: Till): void {
+  former.set(till, till.getState().register.session)
   openLayer(till, 'cashRegister', { mode: 'open' })
   closeLayer(till, 'drawerSelection')
   till.setState({ registerChange: 'drawer', register: { isOpen: false, session: null } })
@@ -58,6 +62,17 @@ export async function cancelDrawerChoice(till: Till): Promise<void> {
   closeLayer(till, 'drawerSelection')
   if (current) till.setState({ registerChange: null, register: { isOpen: true, session: current } })
   else leaveTill(till)
+}
+
+/** Nobody gets into a drawer that he had not chosen before: it may be a cashier's with a PIN. */
+async function cancelNewRegister(till: Till): Promise<void> {
+  const { registerChange } = till.getState()
+  const current = registerChange ? await getCurrentSession().catch(() => null) : null
+  if (!registerChange) return leaveTill(till)
+  till.setState({ registerChange: null })
+  if (current && current.register_number === former.get(till)?.register_number)
+    till.setState({ register: { isOpen: true, session: current } })
+  else await runPosSessionGate(till, 'enter')
 }
 
 export function completeRegisterOpen(till: Till, register: RegisterSession): void {
@@ -75,7 +90,7 @@ function sellInto(till: Till, register: RegisterSession, news: string): void {
 export function cancelRegisterDialog(till: Till, mode: 'open' | 'close'): void {
   closeLayer(till, 'cashRegister')
   if (till.getState().register.isOpen) till.setState({ registerChange: null })
-  else if (mode === 'open') void cancelDrawerChoice(till)
+  else if (mode === 'open') void cancelNewRegister(till)
   // Somebody else has closed it while it was counted.
   else void lookAgain(till)
 }
