@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { limitPerMinute, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
-const PARTS_OF_A_PERSON = 4_000_000
+const PARTS_OF_A_BUSINESS = 4_000_000
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
 
@@ -14,10 +14,15 @@ export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute
  * may send one.
  */
 export function limitJson(app: FastifyInstance): (sender: Sender, text?: string) => boolean {
-  const mayPerson = limitPerMinute(app, PARTS_OF_A_PERSON)
+  const mayBusiness = limitPerMinute(app, PARTS_OF_A_BUSINESS)
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
-  return ({ session, ip }, text = '') =>
-    session ? mayPerson(String(session.person.id), partsOf(text)) : mayNetwork(networkOf(ip), partsOf(text))
+  return ({ session, ip }, text = '') => {
+    const parts = partsOf(text)
+    if (!session) return mayNetwork(networkOf(ip), parts)
+    // A business has as many people as its owner likes.
+    const { businessId, person } = session
+    return mayBusiness(businessId ? `business ${businessId}` : `person ${person.id}`, parts)
+  }
 }
 
 type Sender = Pick<FastifyRequest, 'session' | 'ip'>
