@@ -148,7 +148,7 @@ test.each<[string, Partial<CloseFacts>, string[]]>([
     },
     ['Income 50'],
   ],
-  ['more refunded than taken', { methods: banks, takings: { bank: -5 } }, []],
+  ['more refunded than taken', { methods: banks, takings: { bank: -5 } }, ['Expense 5']],
 ])('%s', (_name, facts, rows) => {
   expect(rowsOf(facts, 1000).map(row => row.split(' ', 2).join(' '))).toEqual(rows)
 })

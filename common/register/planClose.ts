@@ -107,14 +107,14 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
   const bookedBefore = sumOf(keys, key => bookedCents(facts, key))
   const cents = grossCents - keptCents - bookedBefore
   const income = { key: `income:${code}`, method: toLedgerPaymentMethod(code) }
-  // A bill was corrected after the close: its money never came to this account.
+  // A bill was corrected after the close, or more was paid back than came in.
   if (cents < 0)
     return {
       ...income,
       type: 'Expense',
-      cents: Math.min(-cents, bookedBefore),
+      cents: -cents,
       fromAccountId: linkedAccountId(method),
-      text: `Total ${method.method_name} · Corrected`,
+      text: `Total ${method.method_name} · ${bookedBefore > 0 ? 'Corrected' : 'Refunded'}`,
     }
   const commissionCents = Math.max(0, keptCents - sumOf(keys, key => bookedCents(facts, commissionKey(key))))
   const commission =

@@ -49,6 +49,8 @@ export async function correctPaidAtClose(
       const changes = {
         ...(share > 0 ? { amount: toRupees(share) } : { deleted_at: records.time.toISOString() }),
         ...(share > 0 && record.type !== 'Income' && payeeFields(record.type, is?.payee)),
+        // The key at their end stays.
+        ...(was && is && { notes: renamed(record.notes, was.payee.name, is.payee.name) }),
       }
       const [changed] = await records.updateAll('transactions', [{ record, changes }])
       if (changed) await transactions.afterChange?.(records, record, changed)
@@ -66,6 +68,9 @@ export async function correctPaidAtClose(
     : []
   if (is && !(was && isSameKind)) await bookPaid(records, corrected, id, is)
 }
+
+const renamed = (notes: unknown, from: string, to: string) =>
+  String(notes ?? '').replace(` · ${from} · exp:`, () => ` · ${to} · exp:`)
 
 async function bookPaid(records: RecordWriter, register: ShopRecord, id: string, paid: Paid): Promise<void> {
   const { kind, cents, payee } = paid
