@@ -23,15 +23,25 @@ export function useSetupForm<Values extends Partial<ShopChoices>>(
   const isChanged = Object.keys(edits).length > 0
   useUnsavedWork(isChanged && edits)
   const values = { ...stored, ...edits }
+  function set(fields: Partial<Values>) {
+    const next = { ...edits, ...fields }
+    // What was typed and taken away again is no edit.
+    for (const name in next) if (next[name] === stored[name]) delete next[name]
+    setEdits(next)
+  }
   return {
     values,
-    set: (fields: Partial<Values>) => setEdits({ ...edits, ...fields }),
+    set,
     isChanged,
     isBusy: task.isBusy,
     fault: task.fault,
     field: <Name extends keyof Values>(name: Name) => ({
       value: values[name],
-      onChange: (value: Values[Name]) => setEdits({ ...edits, [name]: value }),
+      onChange(value: Values[Name]) {
+        const change: Partial<Values> = {}
+        change[name] = value
+        set(change)
+      },
     }),
     /** Other devices may have changed the other fields meanwhile. */
     save: (tidied: Partial<Values>, message: string) =>

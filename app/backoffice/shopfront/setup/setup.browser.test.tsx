@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import type { ShopSettings } from '../../../../common/shop/settings'
 import { fakeServer, signIn } from '../../../auth/testing'
+import { hasUnsavedWork } from '../../../ui/layers/unsavedWork'
 import { show } from '../../../ui/testing'
 import { DeliverySetup } from './DeliverySetup'
 
@@ -20,7 +21,12 @@ test('a charge is saved without the options, which another device may have chang
     return { body: { ...settings, ...body } }
   }
   show(<DeliverySetup settings={settings} onSaved={() => {}} />)
-  await page.getByLabelText(/^Packing Charge/).fill('50')
+  const charge = page.getByLabelText(/^Packing Charge/)
+  await charge.fill('70')
+  expect(hasUnsavedWork()).toBe(true)
+  await charge.fill('0')
+  await expect.poll(hasUnsavedWork).toBe(false)
+  await charge.fill('50')
   await page.getByRole('button', { name: 'Save Delivery Settings' }).click()
   await expect.poll(() => sent).toEqual([{ packing_charge: 50 }])
 })
