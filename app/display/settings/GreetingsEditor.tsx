@@ -15,7 +15,7 @@ import { close } from '../../ui/controls/icons'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
 import { TextArea } from '../../ui/form/TextArea'
 import { TextField } from '../../ui/form/TextField'
-import { useUnsavedWork } from '../../ui/layers/unsavedWork'
+import { leavePage, useUnsavedWork } from '../../ui/layers/unsavedWork'
 import type { DisplayChrome } from './useCustomerDisplayChrome'
 
 const LANGUAGE_NAMES = { en: 'English', si: 'Sinhala' }
@@ -55,6 +55,11 @@ export function GreetingsEditor({ prefs: { greetings }, patchPrefs }: DisplayChr
     commit(list => (list.some(({ id }) => id === added.id) ? list : [...list, added]))
     setDraft(NO_LINES)
   }
+  function edit(greeting: Greeting) {
+    // A new line that is being typed below stays.
+    if (isEdited) leavePage(() => setEdited(greeting))
+    else setEdited(greeting)
+  }
   function save(greeting: Greeting) {
     update([greeting], { text: greeting.text, sub: greeting.sub })
     setEdited(null)
@@ -88,7 +93,7 @@ export function GreetingsEditor({ prefs: { greetings }, patchPrefs }: DisplayChr
           onChange={enabled => (enabled || selected > 1) && update([greeting], { enabled })}
         />
       </div>
-      <Button variant="ghost" size="sm" aria-label="Edit greeting" onClick={() => setEdited(greeting)}>
+      <Button variant="ghost" size="sm" aria-label="Edit greeting" onClick={() => edit(greeting)}>
         Edit
       </Button>
       {greeting.custom && (

@@ -6,6 +6,7 @@ import { Button } from '../../../ui/controls/Button'
 import { IconButton } from '../../../ui/controls/IconButton'
 import { edit, trash } from '../../../ui/controls/icons'
 import { NumberField } from '../../../ui/form/NumberField'
+import { leavePage } from '../../../ui/layers/unsavedWork'
 import { useDesk } from '../desk'
 import { deleteRow, editBatchRowPrintAmount, editRow, savePrintAmount, setTicks } from './changeBatch'
 import type { ChequeBatchRow } from './rows'
@@ -65,7 +66,7 @@ export function BatchRow({
               name="Edit row"
               title="Edit row in form"
               icon={edit}
-              onClick={() => editRow(desk, row)}
+              onClick={() => leavePage(() => editRow(desk, row))}
             />
             <IconButton name="Delete row" icon={trash} onClick={() => deleteRow(desk, row)} />
           </>

@@ -67,4 +67,8 @@ test('the payee of the cheque before is typed over, also when the amount came fi
   await payee.click()
   await userEvent.keyboard('a')
   await expect.element(payee).toHaveValue('Perera')
+
+  await page.getByRole('button', { name: 'Edit row' }).first().click()
+  await page.getByRole('alertdialog', { name: 'Leave without saving?' }).getByText('Stay').click()
+  await expect.element(payee).toHaveValue('Perera')
 })
