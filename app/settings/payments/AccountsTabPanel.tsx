@@ -92,12 +92,13 @@ function Commission({ method }: { method: PaymentMethod }) {
   const [draft, setDraft] = useState({ over: stored, percent: stored })
   if (draft.over !== stored) setDraft({ over: stored, percent: stored })
   const { percent } = draft
+  const isTyped = (normalizeCommissionPercent(percent) || null) !== stored
   async function store() {
-    if ((percent || null) === stored) return
+    if (!isTyped) return
     const isSaved = await saved(setPaymentMethodCommission(method, percent), 'Failed to save commission %')
     if (!isSaved) setDraft({ over: stored, percent: stored })
   }
-  useOnLeave(store)
+  useOnLeave(store, isTyped)
   return (
     <NumberField
       hideLabel

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import type { Deductions } from '../../../common/records/fields/paymentMethods'
 import { mainDeductionsOf, parseExtraLedgerAccounts } from '../../../common/register/methodAccounts'
 import {
@@ -35,8 +35,8 @@ interface CashAccountsProps {
 
 /** What the main cash account pays, and the accounts that take a fixed part of every day's cash. */
 export function CashAccounts({ cash, accounts }: CashAccountsProps) {
-  const { rows, edit, storeTyped } = useExtraRows({ cash, accounts })
-  useOnLeave(storeTyped)
+  const { rows, isTyped, edit, storeTyped } = useExtraRows({ cash, accounts })
+  useOnLeave(storeTyped, isTyped)
   const options = optionsOf(accounts, '— Select account —')
   const withRow = (index: number, change: Partial<ExtraAccountRow>) =>
     rows.map((row, at) => (at === index ? { ...row, ...change } : row))
@@ -105,7 +105,7 @@ export function CashAccounts({ cash, accounts }: CashAccountsProps) {
 /** The stored rows until somebody edits them; from then on his own, which are stored as he goes. */
 function useExtraRows({ cash, accounts }: CashAccountsProps) {
   const [draft, setDraft] = useState<ExtraAccountRow[] | null>(null)
-  const isTyped = useRef(false)
+  const [isTyped, setTyped] = useState(false)
   const rows =
     draft ??
     parseExtraLedgerAccounts(cash).map(({ ledger_account_id, ...extra }) => ({
@@ -114,7 +114,7 @@ function useExtraRows({ cash, accounts }: CashAccountsProps) {
     }))
 
   async function store(next: ExtraAccountRow[]) {
-    isTyped.current = false
+    setTyped(false)
     if (!(await saved(saveCashExtraLedgerAccounts(cash, next), 'Failed to save extra cash accounts'))) return
     const kept = next.filter(
       row => row.accountKey && next.find(first => first.accountKey === row.accountKey) === row,
@@ -125,13 +125,14 @@ function useExtraRows({ cash, accounts }: CashAccountsProps) {
 
   return {
     rows,
+    isTyped,
     edit(next: ExtraAccountRow[], isStoredNow: boolean, isStoredOnLeaving = false) {
       setDraft(next)
-      isTyped.current ||= isStoredOnLeaving
+      setTyped(isTyped || isStoredOnLeaving)
       if (isStoredNow) void store(next)
     },
     storeTyped() {
-      if (isTyped.current) void store(rows)
+      if (isTyped) void store(rows)
     },
   }
 }

@@ -4,12 +4,15 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Refusal } from '../../../common/refusal'
 import { Choice } from '../controls/Choice'
+import { Dialog } from '../layers/Dialog'
+import { leaveDialog } from '../layers/unsavedWork'
 import { show } from '../testing'
 import { DateField } from './DateField'
 import { DateRangeField } from './DateRangeField'
 import { FormDialog } from './FormDialog'
 import { TextField } from './TextField'
 import { useForm } from './useForm'
+import { useOnLeave } from './useOnLeave'
 
 function Bill({ save, onClose }: { save: (values: object) => unknown; onClose: () => void }) {
   const form = useForm({
@@ -114,6 +117,29 @@ test('Back asks before it throws away what was typed', async () => {
     await expect.element(name).toHaveValue('Tea')
     await expect.poll(() => onClose).toHaveBeenCalledTimes(closings)
   }
+})
+
+test('a field that is stored on leaving asks before a reload, and not when its dialog closes', async () => {
+  const store = vi.fn()
+  function Fee() {
+    const [fee, setFee] = useState('')
+    useOnLeave(() => fee && store(fee), fee)
+    return <TextField label="Fee" value={fee} onChange={setFee} />
+  }
+  function Fees() {
+    const [isOpen, setOpen] = useState(true)
+    return (
+      <Dialog open={isOpen} title="Fees" onClose={() => leaveDialog(() => setOpen(false))}>
+        <Fee />
+      </Dialog>
+    )
+  }
+  show(<Fees />)
+  await page.getByRole('textbox', { name: 'Fee' }).click()
+  await userEvent.keyboard('25')
+  expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => store.mock.calls).toEqual([['25']])
 })
 
 test('a day that cannot be stops the form, and a typed one is saved by the same Enter', async () => {

@@ -118,7 +118,7 @@ export function leavePage(leave: () => unknown): void {
 /** The same for a dialog whose cross may mean "done": one in which most of what is entered is stored at once. */
 export function leaveDialog(close: () => void): void {
   const inside = newestLayer()
-  const works = [...held].filter(work => work.inside === inside)
+  const works = [...held].filter(work => work.inside === inside && !work.outlivesPage)
   if (works.length > 0) void ask(works, close)
   else close()
 }

@@ -97,7 +97,7 @@ function Installment({ loan, row }: { loan: Loan; row: Repayment }) {
       () => showToast(LOWERED, { type: 'success' }),
       error => showToast(error.message, { type: 'error' }),
     )
-  })
+  }, wanted)
   const pay = () =>
     run(
       () => payLoanInstallment(loan, row.id, wanted),
