@@ -196,5 +196,12 @@ test('signed out and offline both pages print, send nothing and show markup as t
   const [first, second] = await print(page, 'Print', 'signed-out')
   expect(first?.text).toMatch(/<IMG SRC=X>.*BOX 3/)
   expect(second?.text).toContain('ONCE')
+
+  await typeInto(page.getByRole('combobox', { name: 'Name / shop name' }), 'half')
+  await button(page, 'Back').click()
+  await page.getByRole('alertdialog', { name: 'Leave without saving?' }).getByText('Stay').click()
+  await print(page, 'Print now', 'signed-out-now')
+  await button(page, 'Back').click()
+  await expect(button(page, 'Open address printing')).toBeVisible()
   expect(asked).toEqual([])
 })

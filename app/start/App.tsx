@@ -18,7 +18,7 @@ import {
 import { deleteAndRecreateDB } from '../storage/upkeep/clearing'
 import { Spinner } from '../ui/controls/Spinner'
 import { Toasts } from '../ui/layers/Toasts'
-import { reloadUnasked } from '../ui/layers/unsavedWork'
+import { leavePage, reloadUnasked } from '../ui/layers/unsavedWork'
 import { lazily } from '../ui/page/lazily'
 import { AppearancePage } from '../workspace/appearance/AppearancePage'
 import { useAppearance } from '../workspace/appearance/useAppearance'
@@ -141,14 +141,14 @@ function SignedOut() {
   if (isPrintingAddresses) {
     return (
       <AppearancePage appearance={appearance}>
-        <PublicAddressPage onBack={() => setPrintingAddresses(false)} />
+        <PublicAddressPage onBack={() => leavePage(() => setPrintingAddresses(false))} />
       </AppearancePage>
     )
   }
   return (
     <AppearancePage appearance={appearance}>
       {isPrintingCheques ? (
-        <PublicChequePrintingPage onBack={() => setPrintingCheques(false)} />
+        <PublicChequePrintingPage onBack={() => leavePage(() => setPrintingCheques(false))} />
       ) : isRegistering ? (
         <Register onRegisterSuccess={reloadUnasked} onShowLogin={() => setRegistering(false)} />
       ) : (

@@ -10,15 +10,21 @@ import { showAddressStatus } from '../entries'
 import { Stepper } from '../Stepper'
 import { MOST_BOXES, type SelectedEntry, wholeUpTo } from '../useSelection'
 
-type Taker = (label: SelectedEntry) => void
+type Taker = (label: SelectedEntry) => unknown
+
+interface ManualLabelCardProps {
+  onAdd: Taker
+  /** True when it went to the printer. */
+  onPrint: (label: SelectedEntry) => Promise<boolean>
+}
 
 /** A label for one parcel, which need not be kept in the address book. */
-export function ManualLabelCard({ onAdd, onPrint }: { onAdd: Taker; onPrint: Taker }) {
+export function ManualLabelCard({ onAdd, onPrint }: ManualLabelCardProps) {
   const [recipient, setRecipient] = useState(NO_RECIPIENT)
   const [balance, setBalance] = useState<number | null>(null)
   const [copies, setCopies] = useState(1)
   const form = useRef<HTMLFormElement>(null)
-  useChangedWork(recipient)
+  const letGo = useChangedWork(recipient)
   const focusName = () => form.current?.querySelector('input')?.focus()
 
   function handTo(take: Taker) {
@@ -42,6 +48,10 @@ export function ManualLabelCard({ onAdd, onPrint }: { onAdd: Taker; onPrint: Tak
     setBalance(null)
     setCopies(1)
     focusName()
+  }
+
+  async function print(label: SelectedEntry) {
+    if (await onPrint(label)) letGo()
   }
 
   return (
@@ -82,7 +92,7 @@ export function ManualLabelCard({ onAdd, onPrint }: { onAdd: Taker; onPrint: Tak
           <Button type="submit" variant="accent-soft">
             + Add to selection
           </Button>
-          <Button variant="quiet" onClick={() => handTo(onPrint)}>
+          <Button variant="quiet" onClick={() => handTo(print)}>
             Print now
           </Button>
         </div>

@@ -73,7 +73,12 @@ export function usePrinting(book: DeviceBook, selection: Selection, sender: Foun
   const [printCount, setPrintCount] = useState(0)
   const task = useTask()
   const run = (print: () => Promise<void>) =>
-    task.run(() => print().catch(reportFailure('Printing failed. Please try again.')))
+    task.run(() =>
+      print().catch(error => {
+        reportFailure('Printing failed. Please try again.')(error)
+        throw error
+      }),
+    )
 
   async function printEntries(items: readonly SelectedEntry[], clear: boolean) {
     if (items.length === 0) return showAddressStatus('Please select at least one address to print.', false)
