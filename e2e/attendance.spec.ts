@@ -37,8 +37,8 @@ test('a month of work comes to the same pay on the page, in the report, on the s
   newDevice,
 }) => {
   test.slow()
-  // Nobody enters a day that is still to come.
-  const daysAhead = Math.max(0, 5 - Number(formatBusinessDateYmd().slice(8)))
+  // Nobody enters hours that are still to come.
+  const daysAhead = Math.max(0, 6 - Number(formatBusinessDateYmd().slice(8)))
   const office = await newDevice('till', { clockAheadInMs: daysAhead * 86_400_000 })
   const { page } = office
   const use = <Result>(service: string, ...given: unknown[]) =>

@@ -292,8 +292,8 @@ test('a month of trade comes to the same figures on every device, on the server 
       await expect(counter.page.getByText(/Nimal.* · Due: Rs. 20$/)).toBeVisible()
       books.add({ 'due of Nimal': -20, 'account Bank': 20 })
 
-      await use(office, 'work', 'Asha', '2025-12-02', '08:00', '17:00')
-      books.add({ 'pay of 2 December': 800, 'pay of December': 800 })
+      await use(office, 'work', 'Asha', '2025-12-01', '08:00', '17:00')
+      books.add({ 'pay of 1 December': 800, 'pay of December': 800 })
       await till.close(books.close('drawer 2', 4000))
       await use(stall, 'closeRegister', books.close('drawer 3', 2000))
     })

@@ -96,7 +96,10 @@ function sharedMs(one: Partial<Timecard>, other: Partial<Timecard>): number {
   return starts.every(Boolean) ? Math.max(0, Math.min(...ends) - Math.max(...starts)) : 0
 }
 
-/** Both would be paid. What was doubled before can be corrected step by step. */
+/**
+ * Both would be paid: hours that are on another card, and those to come, for which the employee may still use the clock.
+ * What was doubled before can be corrected step by step.
+ */
 async function refuseDoubled(
   tx: WriteTransaction,
   employee: Employee,
@@ -109,7 +112,11 @@ async function refuseDoubled(
     .flat()
     .filter(other => !other.deleted_at && other.pk !== stored?.pk)
     .find(other => sharedMs(card, other) > (stored ? sharedMs(stored, other) : 0))
-  if (!double) return
+  if (!double) {
+    if (getApiDateTimeMs(card.clock_out) > Math.max(Date.now(), getApiDateTimeMs(stored?.clock_out)))
+      throw new Refusal('The clock-out is still to come. Enter hours that have ended.')
+    return
+  }
   const [from, to] = [double.clock_in, double.clock_out].map(time => time && formatApiDateDotTime(time))
   const hours = to ? `from ${from} to ${to}` : `since ${from}, without a clock-out`
   throw new Refusal(

@@ -101,6 +101,8 @@ test('the same hours are not paid twice, and what was doubled before can be corr
     tables: [row('timecards', 9, { ...day, id: 9, server_id: 9, local_id: 'double', pk: 'double' })],
   })
   await updateTimecard({ id: 9 }, { clock_out: '2026-03-05 12:00' })
+  await expect(enter('08:00', '17:00', '2099-01-01')).rejects.toThrow('still to come')
+  await expect(updateTimecard(evening, { clock_out: '2099-01-01' })).rejects.toThrow('still to come')
   await clockInEmployee(asha)
   await expect(enter('08:00', '17:00', '2099-01-01')).rejects.toThrow('without a clock-out')
 })
