@@ -17,6 +17,7 @@ import { show } from '../../ui/testing'
 import { PosPage } from '../screen/PosPage'
 import { createTillStore } from '../screen/tillStore'
 import { readPosCashierSession } from './cashierSession'
+import { followAccess } from './followAccess'
 import { runPosSessionGate } from './runGate'
 
 const user = person({ id: 7, ...shop })
@@ -271,6 +272,22 @@ test('on a new device the till asks for a PIN as soon as it has heard of one', a
   await bulkUpsert('tables', [cashier(31, 'Amal', '1234')])
   emitAppEvent('initialSyncCompleted', { lastSync: new Date().toISOString() })
   await shown('Cashier Login').toBeVisible()
+})
+
+test('the question who sells does not cover the change that a customer waits for', async () => {
+  await fill({ tables: [register(1, { cashier_id: 7 })] })
+  const till = createTillStore({ id: 7, ...shop })
+  const stop = followAccess(till)
+  await expect.poll(() => till.getState().register.isOpen, waiting).toBe(true)
+  const dialog = { name: 'allItems', data: undefined } as const
+  till.setState({ layers: [dialog] })
+  await bulkUpsert('tables', [cashier(31, 'Amal', '1234')])
+  await new Promise(resolve => setTimeout(resolve, 1500))
+  expect(till.getState().layers).toEqual([dialog])
+  till.setState({ layers: [] })
+  await expect.poll(() => till.getState().layers, waiting).toMatchObject([{ name: 'cashierSignIn' }])
+  stop()
+  till.end()
 })
 
 test('a register that is open since yesterday is closed from its warning', async () => {

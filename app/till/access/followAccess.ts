@@ -57,19 +57,27 @@ function askWhenRegisterIsGone(till: Till): () => void {
   })
 }
 
+/** A scan closes what lay open after the last bill before its item begins the next one. */
+const BETWEEN_BILLS_MS = 500
+
 /**
  * On a new device they may come late, and elsewhere the first of them may just have got a PIN. Nobody is asked for his in
  * the middle of a bill, nor while the change is counted.
  */
 function lookWhenCashiersCome(till: Till, look: () => void): () => void {
   let isDue = false
+  let timer: ReturnType<typeof setTimeout> | undefined
   const lookBetweenBills = () => {
-    const { bill, layers } = till.getState()
-    if (!isDue || bill.lines.length > 0 || layers.some(({ name }) => name === 'saleComplete')) return
-    isDue = false
-    look()
+    clearTimeout(timer)
+    const { bill, entry, layers } = till.getState()
+    if (!isDue || bill.lines.length > 0 || layers.length > 0 || entry.searchText) return
+    timer = setTimeout(() => {
+      isDue = false
+      look()
+    }, BETWEEN_BILLS_MS)
   }
   const stops = [
+    () => clearTimeout(timer),
     till.subscribe(lookBetweenBills),
     followStored(['employees'], () => {
       isDue = true
