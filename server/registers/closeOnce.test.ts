@@ -160,3 +160,31 @@ test('what others sold and paid in a drawer is booked also when its close did no
   expect(booked.sort()).toEqual(['Income 300', 'Income 400', 'Income 90', 'Payment 400', 'Payment 90'])
   expect(await stored('accounts')).toMatchObject([{ current_balance: 300 }])
 })
+
+test('a corrected count of a closed drawer reaches the account of its cash', async () => {
+  const { owner, push, storedWithFirst: stored } = await pushingShop()
+  const [account] = await stored('accounts')
+  const data = {
+    ...{ register_number, opened_at: '2026-03-01T04:00:00.000Z', opening_balance: 1000 },
+    ...{
+      status: 'closed',
+      closed_at: '2026-03-01T12:00:00.000Z',
+      closing_cash: 1340,
+      expected_balance: 1440,
+    },
+    close_postings: { [`cash:${account?.id}`]: 340 },
+  }
+  const { new_ids } = await push([{ entity: 'cash_registers', action: 'create', local_id: 'reg', data }])
+  for (const [cash_count, balance] of [
+    [1440, 100],
+    [1440, 100],
+    // A zero too few: less than the float was never booked.
+    [144, -340],
+    [1300, -40],
+  ]) {
+    await owner.call('PATCH', `/api/v1/cash-registry/${new_ids.reg}`, { cash_count })
+    expect(await stored('accounts')).toMatchObject([{ current_balance: balance }])
+  }
+  const booked = (await stored('transactions')).map(({ type, amount }) => `${type} ${amount}`)
+  expect(booked).toEqual(['Income 100', 'Expense 440', 'Income 300'])
+})

@@ -7,6 +7,7 @@ import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { bookCorrectedCount } from '../records/effects/lateTakings'
 import { isClosed } from '../records/effects/registers'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
@@ -72,11 +73,13 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
           const made = { at: records.time.toISOString(), by: session.person.id, right, ...form }
           const before = Object.fromEntries(Object.keys(fields).map(name => [name, stored[name] ?? null]))
           const earlier = Array.isArray(stored.count_changes) ? stored.count_changes : []
-          return records.update('cash_registers', stored, {
+          const changed = await records.update('cash_registers', stored, {
             ...fields,
             // The counts of the cashier stay readable, whatever the office makes of them.
             count_changes: [...earlier, { ...made, before }],
           })
+          if (change === correctCount) await bookCorrectedCount(records, stored, changed)
+          return changed
         })
         return { register }
       },

@@ -1,4 +1,6 @@
+import { readCents, sumOf } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { linkedAccountId } from '../../../common/register/methodAccounts'
 import { bookedAfter, type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
 import { type Payee, type Posting, stretchOf, transactionOf } from '../../../common/register/posting'
 import { summarizeRegister } from '../../../common/register/registerSummary'
@@ -76,7 +78,43 @@ async function bookRest(
   isMissing: (posting: Posting) => boolean,
 ): Promise<void> {
   const facts = { ...(await readFacts(records, register)), ...paid }
-  const postings = planClose(facts, 0).filter(posting => isMissing(posting) && hasAccounts(posting, facts))
+  await book(records, facts, planClose(facts, 0).filter(isMissing))
+}
+
+/** Whoever corrects the count of a closed drawer means what its close has booked of the cash, too. */
+export async function bookCorrectedCount(
+  records: RecordWriter,
+  before: ShopRecord,
+  after: ShopRecord,
+): Promise<void> {
+  const facts = { ...(await readFacts(records, after)), ...NOTHING_PAID }
+  const cash = facts.methods.find(({ method_code }) => method_code === 'cash')
+  const accountId = cash ? linkedAccountId(cash) : 0
+  const isCash = ({ key }: Pick<Posting, 'key'>) => key.startsWith('cash:')
+  const bookedFor = ({ closing_cash }: ShopRecord) =>
+    sumOf(planClose(facts, readCents(closing_cash)).filter(isCash), ({ type, cents }) =>
+      type === 'Expense' ? -cents : cents,
+    )
+  const [was, is] = [bookedFor(before), bookedFor(after)]
+  const wasBooked = Object.keys(Object(after.close_postings)).some(key => isCash({ key }))
+  // Cash may have got its account only after the close.
+  if (!cash || !accountId || !after.close_postings || (was > 0 && !wasBooked) || was === is) return
+  const text = `Total ${cash.method_name} · Corrected`
+  const posting = { key: `cash:${accountId}`, method: 'Cash', text, cents: Math.abs(is - was) }
+  await book(records, facts, [
+    is > was
+      ? { ...posting, type: 'Income', toAccountId: accountId }
+      : { ...posting, type: 'Expense', fromAccountId: accountId },
+  ])
+}
+
+async function book(
+  records: RecordWriter,
+  facts: CloseFacts & { register: ShopRecord },
+  planned: Posting[],
+): Promise<void> {
+  const { register } = facts
+  const postings = planned.filter(posting => hasAccounts(posting, facts))
   if (postings.length === 0) return
   const { business_id, branch_id } = register
   const register_closed_at = String(register.closed_at)
@@ -108,7 +146,7 @@ export function payeeFields(type: unknown, payee?: Payee | null): Fields {
     : { supplier_id: id, supplier_name: name, reference: name }
 }
 
-async function readFacts(records: RecordWriter, register: ShopRecord): Promise<Omit<CloseFacts, keyof Paid>> {
+async function readFacts(records: RecordWriter, register: ShopRecord) {
   const { business_id, branch_id, opened_at, booked_from } = register
   // The opening has the time of its till, whose clock may run ahead of that of the bills.
   const fromMs = getApiDateTimeMs(booked_from) || getApiDateTimeMs(opened_at) - DAY_MS
