@@ -4,7 +4,7 @@ import { exchangeLineIdentity } from '../../../common/sale/exchangeLines'
 import { isCharge, isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
-import { readStoredJson } from '../../../common/text/storedJson'
+import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { serverIdOf } from '../../storage/database/records'
 
@@ -26,8 +26,8 @@ const embeddedLists = (sale: StoredSale) =>
   [sale.items, sale.cart, sale.cart_data].map(readList).filter(lines => lines !== null)
 
 function readList(stored: unknown): StoredSaleLine[] | null {
-  const list = readStoredJson(stored)
-  return Array.isArray(list) && list.length > 0 ? list : null
+  const list = readStoredList<StoredSaleLine>(stored)
+  return list.length > 0 ? list : null
 }
 
 function addsUp(sale: StoredSale, lines: StoredSaleLine[]): boolean {
