@@ -128,18 +128,6 @@ test('a transaction that was never sent is deleted without a word to the server'
   await expect(findLocalTransaction(made)).rejects.toThrow('Payment not found')
 })
 
-test('what a drawer has paid is corrected under Expenses, which changes all that its close has booked', async () => {
-  const booked = { ...payment, closed_stretch: 'REG-1@opening', notes: '(01/08/2026) — Mills · exp:flour' }
-  const [made] = await createLocalTransactions([booked])
-  if (!made) throw new Error('nothing was stored')
-  await fill({ tables: [row('expenses', 5, { ...shop, local_id: 'flour' })] })
-  await expect(deleteLocalTransaction(made)).rejects.toThrow('under Expenses')
-  await expect(updateLocalTransaction(made, { amount: 90 })).rejects.toThrow('under Expenses')
-  await updateLocalTransaction(made, { pictures: ['/uploads/slip.jpg'] })
-  await fill({ tables: [row('expenses', 5, { ...shop, local_id: 'flour', deleted_at: '2026-08-02' })] })
-  await deleteLocalTransaction(made)
-})
-
 test('a form that is sent twice pays once, and equal payments of two forms or one schedule are all meant', async () => {
   const [fare] = await createLocalTransactions([payment], 'form')
   await createLocalTransactions([payment], 'form')

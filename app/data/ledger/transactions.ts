@@ -125,13 +125,6 @@ const CHEQUE_FIELDS = [
   'cheque_print_batch',
 ] as const
 
-/** A close may have booked it in two rows, which only a correction of its expense changes together. */
-async function refuseDrawerPayment({ closed_stretch, notes }: LedgerTransaction, context: UserContext) {
-  const expense = closed_stretch && / · exp:(\S+)$/.exec(notes ?? '')?.[1]
-  if (expense && (await readShopRowsByIds('expenses', [expense], context)).length > 0)
-    throw new Refusal('This was paid from the cash drawer. Correct or delete it under Expenses.')
-}
-
 /** Changes or deletes a stored transaction, with the balances that it moved. */
 export async function editLocalTransaction(
   row: LedgerTransaction,
@@ -140,8 +133,6 @@ export async function editLocalTransaction(
 ): Promise<LedgerTransaction> {
   const context = await getCurrentUserContext()
   if (!isOfShop(row, context)) throw new Refusal(OF_ANOTHER_BRANCH)
-  if (action === 'delete' || Object.keys(changes).some(field => field !== 'pictures'))
-    await refuseDrawerPayment(row, context)
   const patch: TransactionFields = {
     ...withoutMissing(changes),
     ...((row.customer_id || row.customer_local_id) && {
