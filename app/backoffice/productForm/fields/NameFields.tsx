@@ -19,7 +19,7 @@ const findNamed = (categories: readonly Category[], name: string) =>
 
 export function BrandField() {
   const form = useProductFormStore()
-  const { brand, known } = useProductForm('brand', 'known')
+  const { brand, kept, known } = useProductForm('brand', 'kept', 'known')
   const setBrand = (brand: string) => form.setState({ brand })
   function suggest() {
     const query = plainText(brand)
@@ -37,6 +37,7 @@ export function BrandField() {
       label="BRAND"
       placeholder="Brand"
       value={brand}
+      kept={kept.brand}
       onChange={setBrand}
       onClear={brand !== '' && (() => setBrand(''))}
       suggest={suggest}
@@ -46,8 +47,9 @@ export function BrandField() {
 
 export function CategoryField() {
   const form = useProductFormStore()
-  const { categoryQuery, categoryId, categories, fieldSettings } = useProductForm(
+  const { categoryQuery, kept, categoryId, categories, fieldSettings } = useProductForm(
     'categoryQuery',
+    'kept',
     'categoryId',
     'categories',
     'fieldSettings',
@@ -67,6 +69,7 @@ export function CategoryField() {
       label={<>CATEGORY{fieldSettings.requireCategory && <Required />}</>}
       placeholder="Search category…"
       value={categoryQuery}
+      kept={kept.categoryQuery}
       onChange={categoryQuery => form.setState({ categoryQuery })}
       onClear={
         Boolean(categoryQuery || categoryId) && (() => form.setState({ categoryQuery: '', categoryId: '' }))
@@ -89,9 +92,9 @@ export function CategoryField() {
 
 export function ItemNameField() {
   const form = useProductFormStore()
-  const { productName, keptName, known, categories, categoryId, categoryQuery } = useProductForm(
+  const { productName, kept, known, categories, categoryId, categoryQuery } = useProductForm(
     'productName',
-    'keptName',
+    'kept',
     'known',
     'categories',
     'categoryId',
@@ -126,7 +129,7 @@ export function ItemNameField() {
         category ? 'Category suggestions — 3+ letters search all' : 'Type 3+ letters to search all items'
       }
       value={productName}
-      kept={keptName}
+      kept={kept.productName}
       onChange={productName => form.setState({ productName })}
       onClear={productName !== '' && (() => form.setState({ productName: '' }))}
       onFocus={() => form.setState({ moneyPadField: null })}

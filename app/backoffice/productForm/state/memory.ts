@@ -68,7 +68,7 @@ export function restoreNewProduct({ withDraft }: { withDraft: boolean }): Partia
   const draft = withDraft ? getProductAddFormDraft() : null
   const last = getLastSelections()
   return {
-    keptName: typeof last.product_name === 'string' ? last.product_name : '',
+    kept: valuesOfDraft(last),
     barcodeStickerPrinted: noNeedSticker.read(),
     ...valuesOfDraft({ ...last, packetMode: false, ...draft }),
     // Its photos are not in the draft.

@@ -51,8 +51,8 @@ export interface ProductFormState extends ProductValues, PriceMarks {
   isEdit: boolean
   /** The product that is being edited, as it is stored now: its stock follows every sale. */
   product: Product | null
-  /** The name with which this entry began, of the product before. */
-  keptName: string
+  /** The texts with which this entry began, of the product before. */
+  kept: Partial<ProductValues>
   /** Counts the products of this sitting. An answer that was asked for under another number comes too late. */
   entry: number
   saving: boolean
@@ -90,7 +90,7 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
     opened: null,
     isEdit: false,
     product: null,
-    keptName: '',
+    kept: {},
     entry: 0,
     saving: false,
     fieldSettings: getFieldSettings(),
@@ -111,8 +111,8 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
 
 /** Empties what belongs to one product. Supplier, bill, category, brand and name stay for the next one. */
 export function beginNextEntry(form: ProductFormStore, further?: Partial<ProductValues>): void {
-  form.setState(({ entry, productName }) => ({
-    keptName: productName,
+  form.setState(({ entry, supplierQuery, brand, categoryQuery, productName }) => ({
+    kept: { supplierQuery, brand, categoryQuery, productName },
     ...EMPTY_ENTRY,
     ...NO_MARKS,
     ...further,
@@ -128,7 +128,7 @@ export function beginNextEntry(form: ProductFormStore, further?: Partial<Product
 
 /** Whether something of a new product was typed, not only taken over from the one before. */
 export const isBegun = (state: ProductFormState) =>
-  state.productName !== state.keptName ||
+  state.productName !== (state.kept.productName ?? '') ||
   Object.entries(EMPTY_ENTRY).some(([name, empty]) => Reflect.get(state, name) !== empty)
 
 export const ProductFormContext = createContext<ProductFormStore | null>(null)

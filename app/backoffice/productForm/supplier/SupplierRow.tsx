@@ -42,7 +42,7 @@ export function SupplierRow() {
 
 function SupplierField({ suppliers }: { suppliers: Partial<Supplier>[] }) {
   const form = useProductFormStore()
-  const { supplierQuery, supplierId } = useProductForm('supplierQuery', 'supplierId')
+  const { supplierQuery, kept, supplierId } = useProductForm('supplierQuery', 'kept', 'supplierId')
   const [isAdding, setAdding] = useState(false)
   const sameName = suppliers.filter(
     ({ supplier_name }) => supplierQuery.trim() && plainText(supplier_name) === plainText(supplierQuery),
@@ -66,6 +66,7 @@ function SupplierField({ suppliers }: { suppliers: Partial<Supplier>[] }) {
         label="Supplier"
         placeholder="Search supplier…"
         value={supplierQuery}
+        kept={kept.supplierQuery}
         onChange={supplierQuery => form.setState({ supplierQuery })}
         onClear={
           Boolean(supplierQuery || supplierId) &&
