@@ -84,9 +84,12 @@ export function createTemplateElement(type: ElementType, overrides: Fields = {})
   }
 }
 
+/** Until somebody names it. */
+export const NEW_TEMPLATE = 'New Template'
+
 export function createDefaultTemplateV2(): BarcodeTemplateV2 {
   return {
-    template_name: 'New Template',
+    template_name: NEW_TEMPLATE,
     is_default: false,
     page_width: 99,
     page_height: 17,

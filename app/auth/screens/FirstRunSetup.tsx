@@ -15,6 +15,8 @@ import { Frame } from './Frame'
 import { Invitations } from './Invitations'
 import { SetupStep } from './SetupStep'
 
+const FIRST_BRANCH = 'Main Branch'
+
 interface FirstRunSetupProps {
   user: Pick<SessionUser, 'email' | 'phone'>
   onComplete?: () => void
@@ -33,7 +35,7 @@ export function FirstRunSetup({ user, onComplete: complete = reloadUnasked }: Fi
     ...detectLocaleDefaults(),
   }))
   const [branch, setBranch] = useState<BranchFields>({
-    branch_name: 'Main Branch',
+    branch_name: FIRST_BRANCH,
     ...contactOf({ email: user.email }),
   })
   const task = useTask()
@@ -129,7 +131,12 @@ export function FirstRunSetup({ user, onComplete: complete = reloadUnasked }: Fi
             }}
             onSubmit={() => task.run(() => unlessFinished(saveBranch), 'Failed to create branch')}
           >
-            <BranchInputs fields={branch} onChange={setBranch} isBusy={task.isBusy} />
+            <BranchInputs
+              fields={branch}
+              onChange={setBranch}
+              isBusy={task.isBusy}
+              proposedName={FIRST_BRANCH}
+            />
           </SetupStep>
         )}
       </div>

@@ -137,6 +137,9 @@ test('the set-up makes one business and one branch, whatever is pressed twice or
   await userEvent.keyboard('{Enter}')
   await button('Back').click()
   await button('Continue to Branch Setup').click()
+  await field('Branch Name *').click()
+  await userEvent.keyboard('Galle')
+  await expect.element(field('Branch Name *')).toHaveValue('Galle')
   await button('Finish Setup').click()
   await vi.waitFor(() => expect(completed).toHaveBeenCalledOnce())
   expect(server.requests.filter(path => /^branches\/(businesses|branches)(\/|$)/.test(path))).toEqual([

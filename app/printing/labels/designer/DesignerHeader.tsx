@@ -1,9 +1,11 @@
 import { useState } from 'react'
+import { NEW_TEMPLATE } from '../../../../common/labels/factories'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { IconButton } from '../../../ui/controls/IconButton'
 import { back, download, more, print, undo, upload } from '../../../ui/controls/icons'
 import { TextField } from '../../../ui/form/TextField'
+import { useKeptText } from '../../../ui/form/useKeptText'
 import { leavePage } from '../../../ui/layers/unsavedWork'
 import type { Editor } from './model/editor'
 import { gridOf } from './model/sheet'
@@ -21,6 +23,7 @@ export function DesignerHeader({ editor, actions, isWide, onClose }: DesignerHea
   const { design, canUndo, canRedo } = useSettled(editor)
   const { isSaving, isClean, isPrinting } = actions
   const [showsTools, setShowsTools] = useState(false)
+  const typeOver = useKeptText(design.template_name === NEW_TEMPLATE)
   const tools = (
     <div className="flex flex-wrap items-center gap-1">
       <Button
@@ -67,6 +70,7 @@ export function DesignerHeader({ editor, actions, isWide, onClose }: DesignerHea
       <div className="flex min-w-0 flex-1 items-center gap-2 max-sm:basis-full">
         <IconButton name="Back to templates" icon={back} iconSize={20} onClick={() => leavePage(onClose)} />
         <TextField
+          {...typeOver}
           label="Template name"
           hideLabel
           placeholder="Template name"
