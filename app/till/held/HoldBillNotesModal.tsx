@@ -3,6 +3,7 @@ import { Button } from '../../ui/controls/Button'
 import { TextArea } from '../../ui/form/TextArea'
 import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
+import { useChangedWork } from '../../ui/layers/unsavedWork'
 import { hasFunctionKeys } from '../keypad/functionKeys'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -10,6 +11,7 @@ import { confirmHoldBill } from './holding'
 
 export function HoldBillNotesModal({ till }: { till: Till }) {
   const [notes, setNotes] = useState(till.getState().bill.notes)
+  useChangedWork(notes)
   const { isBusy, run } = useTask()
   const hold = () => void run(() => confirmHoldBill(till, notes))
   const close = () => closeLayer(till, 'holdBillNotes')

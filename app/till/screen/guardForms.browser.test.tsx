@@ -4,6 +4,7 @@ import { shop } from '../../auth/testing'
 import { toProduct } from '../../data/products/product'
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
+import { hasUnsavedWork } from '../../ui/layers/unsavedWork'
 import { press, show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
@@ -41,7 +42,7 @@ test.each(['4791234567890', '10025'])(
   },
 )
 
-test('a scan into the note of a bill that is put aside does not put it aside', async () => {
+test('a scan into the note of a bill that is put aside does not put it aside, and Back does not lose the note', async () => {
   const till = createTillStore({ id: 7, ...shop })
   changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
   onTestFinished(guardForms(till))
@@ -51,6 +52,7 @@ test('a scan into the note of a bill that is put aside does not put it aside', a
   for (const [position, key] of ['R', 'e', 'd'].entries()) press(field, key, position * 100)
   for (const [position, key] of [...'4791234567890', 'Enter'].entries()) press(field, key, 1000 + position)
   expect(field.value).toBe('Red')
+  expect(hasUnsavedWork()).toBe(true)
   await expect.element(page.getByRole('button', { name: 'Hold Bill' })).toBeEnabled()
 })
 
