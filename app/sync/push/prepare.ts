@@ -51,7 +51,7 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
     const complete = known && withNeeded(known, stored, prepared.ready)
     if (!known) hold(WAITS_FOR_CREATE)
     else if (sold.some(sale => wouldOvertakeSale(entry, sale))) hold(WAITS_FOR_SALE)
-    else if (!complete || wouldOvertakeClockOut(entry, prepared)) hold(WAITS_FOR_OTHERS)
+    else if (!complete || wouldOvertakeEdit(entry, prepared)) hold(WAITS_FOR_OTHERS)
     else prepared.ready.push(complete)
   }
   const { ready, waiting } = await sendPictures(prepared.ready)
@@ -61,13 +61,21 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
 
 /**
  * In, out and in again: the clock-out waits for the id that this request will bring. A new timecard that went ahead of
- * it would find the first one open, and the server would take both for one stay.
+ * it would find the first one open, and the server would take both for one stay. In the same way a delivery would go
+ * ahead of the corrected cost of the one before, and the average would be another one.
  */
-function wouldOvertakeClockOut(entry: OutboxEntry, { ready, held }: PreparedBatch): boolean {
-  if (kindOf(entry) !== 'timecards' || entry.action !== 'create') return false
+function wouldOvertakeEdit(entry: OutboxEntry, { ready, held }: PreparedBatch): boolean {
+  const kind = kindOf(entry)
+  if ((kind !== 'timecards' && kind !== 'stock_movements') || entry.action !== 'create') return false
   return held.some(({ entry: edit }) => {
-    const card = ownReference(edit)
-    return card?.kind === 'timecards' && ready.some(({ local_id }) => local_id === card.localId)
+    const edited = ownReference(edit)
+    return (
+      edited?.kind === kind &&
+      ready.some(
+        ({ local_id, data }) =>
+          local_id === edited.localId && (kind === 'timecards' || data.item_code === entry.data.item_code),
+      )
+    )
   })
 }
 

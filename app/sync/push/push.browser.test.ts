@@ -5,6 +5,7 @@ import { createProduct, updateLocalProduct } from '../../data/products/productWr
 import { createSale } from '../../data/sales/createSale'
 import { forgetPendingSale, rememberPendingSale } from '../../data/sales/pending/records'
 import { openShop } from '../../data/sales/testing'
+import { updateStockMovementCost } from '../../data/stock/editMovement'
 import { createStockAdjustment } from '../../data/stock/recordMovement'
 import { clockInEmployee, clockOutTimecard } from '../../data/timecards/timecardWrites'
 import { lsUnderscore } from '../../foundation/slot'
@@ -243,6 +244,14 @@ test('what refers to a record that the server does not know yet follows it', asy
     { entity: 'category' },
     { entity: 'product', data: { category_id: 100 } },
   ])
+})
+
+test('a delivery does not overtake the corrected cost of the one before', async () => {
+  const { local_id } = await createStockAdjustment(7, 'add', 5, { cost: 80 })
+  await updateStockMovementCost(local_id, 100)
+  await createStockAdjustment(7, 'add', 5, { cost: 90 })
+  for (const _run of [1, 2, 3]) await pushOutbox()
+  expect(received.flat().map(({ data }) => data.cost)).toEqual([80, 100, 90])
 })
 
 test('a delivery of new goods waits for the bill that sold the ones before', async () => {
