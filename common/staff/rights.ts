@@ -1,4 +1,5 @@
 import type { Grants, Kind } from '../records/kinds'
+import { isReportableSale } from '../sale/classification'
 import { decidesApproval } from './approvers'
 import {
   type Action,
@@ -200,7 +201,8 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
     return false
   if (!isFullRole(holder.role) && rule.isReserved?.(action, fields, stored)) return false
   if (action === 'create' && !holdsAny(rule.create)) return false
-  if (action === 'delete' || fields.deleted_at) return holdsAny(rule.delete)
+  if (action === 'delete' || fields.deleted_at || leavesSums({ kind, action, fields }, stored))
+    return holdsAny(rule.delete)
   if (holdsAny(rule[action])) return true
   if (!(rule.fields || rule.whileEmpty)) return false
   const isMaker = holder.user_id !== undefined && Number(stored?.created_by) === holder.user_id
@@ -212,6 +214,14 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
       (isMaker && isEmpty(stored?.[name]) && rule.ofMaker?.includes(name)),
   )
 }
+
+/** A bill that counts no more, "voided" say, is in no report, as if it were deleted. */
+const leavesSums = ({ kind, action, fields }: Write, stored?: Fields) =>
+  kind === 'sales' &&
+  action === 'update' &&
+  fields.status !== undefined &&
+  (!stored || isReportableSale(stored)) &&
+  !isReportableSale({ ...stored, ...fields, deleted_at: null })
 
 /** Before the change and after it. */
 const isHis = ({ user_id }: Holder, before: Fields | undefined, fields: Fields) =>

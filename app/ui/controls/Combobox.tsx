@@ -38,6 +38,8 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
           {...popup}
           items={options}
           limit={MOST_SHOWN}
+          // Enter would send the form with the former choice, whatever was typed.
+          autoHighlight
           filter={onSearch ? null : undefined}
           value={options.find(option => option.value === value) ?? null}
           disabled={disabled}

@@ -13,6 +13,8 @@ interface Question {
   cancel?: string | null
   /** Something goes for good: Enter, also a scanner's, then means "no". */
   danger?: boolean
+  /** Only the buttons answer: a press beside the question, Escape and Back are no "no". */
+  needsAnswer?: boolean
 }
 
 const asked = new Set<string>()
@@ -45,6 +47,7 @@ function ConfirmDialog({
   confirm = 'OK',
   cancel = 'Cancel',
   danger,
+  needsAnswer,
   onAnswer,
 }: Question & { onAnswer: (answer: boolean) => void }) {
   const [isAnswered, setAnswered] = useState(false)
@@ -58,6 +61,7 @@ function ConfirmDialog({
       alert
       size="sm"
       title={title}
+      busy={needsAnswer}
       onClose={() => answer(false)}
       footer={
         <>

@@ -148,6 +148,16 @@ test('an edit is judged by the fields that it changes', async () => {
     expect(await tryBoth(change), JSON.stringify(data)).toEqual({ push: isAllowed, relay: isAllowed })
   }
 
+  // A bill that counts no more is as good as deleted.
+  const voided = async (...rights: string[]) => {
+    await grant(...rights)
+    const bill = await plant('sales', { status: 'completed', total_amount: 900 })
+    return (
+      await tryBoth({ entity: 'sale', action: 'update', entity_id: bill?.id, data: { status: 'voided' } })
+    ).push
+  }
+  expect([await voided(), await voided('reports.delete')]).toEqual([false, true])
+
   // Peers would lay these over the product that is there.
   const { id, local_id } = (await plant('products', soap)) ?? {}
   for (const name of [{ entity_id: id }, { local_id }, { local_id: 'new', data: { server_id: id } }]) {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { normalizeChequeBankLayout } from '../../../../common/cheques/layout'
 import { keepBatch, readBatch } from '../batch/changeBatch'
 import { createDesk } from '../desk'
@@ -30,6 +30,7 @@ test('a cheque of the ledger whose print was cancelled goes on waiting', async (
   ] as const) {
     const printing = printCheques(desk, true)
     await expect.element(page.getByText('Was the cheque printed?')).toBeVisible()
+    await userEvent.keyboard('{Escape}')
     // As from another window, which must not wait in silence for this one's answer.
     await printCheques(desk, true)
     expect(isReloadAsked()).toBe(true)

@@ -32,6 +32,7 @@ export const confirmPrinted = (count: number) =>
     text: 'What was not printed stays in the list.',
     confirm: 'Printed',
     cancel: 'Not printed',
+    needsAnswer: true,
   })
 
 /** A job holds the cheques of one bank; out of a list of several banks it is confirmed twice. */

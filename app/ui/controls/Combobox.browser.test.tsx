@@ -1,0 +1,28 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { show } from '../testing'
+import { Combobox } from './Combobox'
+
+const options = ['Lanka Soap', 'Tea House'].map(label => ({ value: label, label }))
+const onSubmit = vi.fn()
+
+function Supplier() {
+  const [value, setValue] = useState<string | null>('Lanka Soap')
+  return (
+    <form onSubmit={onSubmit}>
+      <Combobox label="Supplier" options={options} value={value} onChange={setValue} />
+      <output>{value}</output>
+    </form>
+  )
+}
+
+test('Enter takes what was typed, and does not send the form with the former choice', async () => {
+  show(<Supplier />)
+  await userEvent.tripleClick(page.getByLabelText('Supplier'))
+  await userEvent.keyboard('tea')
+  await expect.element(page.getByRole('option')).toBeVisible()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
+  expect(onSubmit).not.toHaveBeenCalled()
+})
