@@ -78,7 +78,9 @@ async function bookRest(
   isMissing: (posting: Posting) => boolean,
 ): Promise<void> {
   const facts = { ...(await readFacts(records, register)), ...paid }
-  await book(records, facts, planClose(facts, 0).filter(isMissing))
+  // The cash was counted by then: as if nothing of it was missing.
+  const countedCents = readCents(register.recall_counted_cash)
+  await book(records, facts, planClose(facts, countedCents).filter(isMissing))
 }
 
 /** Whoever corrects the count of a closed drawer means what its close has booked of the cash, too. */

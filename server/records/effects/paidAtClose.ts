@@ -39,6 +39,10 @@ export async function correctPaidAtClose(
   if (!was && isOpen) return
   // A recalled register books by itself what is paid beyond that, and an account may pay no more than its fixed amount.
   const correct = (booked: number) => (isOpen || booked !== was?.cents ? Math.min(cents, booked) : cents)
+  const isIncome = ({ type }: ShopRecord) => type === 'Income'
+  const sum = (some: ShopRecord[]) => sumOf(some, ({ amount }) => readCents(amount))
+  // Of a recalled drawer it went out of what the account had already, and has not come back to it.
+  const goneCents = sum(rows.filter(row => !isIncome(row))) - sum(rows.filter(isIncome))
   for (const types of [['Income'], ['Salary', 'Payment']]) {
     // Several closes may have booked a part each.
     const booked = rows.filter(({ type }) => types.includes(String(type)))
@@ -46,8 +50,19 @@ export async function correctPaidAtClose(
     for (const [index, record] of booked.entries()) {
       const share = index === booked.length - 1 ? left : Math.min(readCents(record.amount), left)
       left -= share
+      const isGone =
+        Boolean(register?.recalled_at) &&
+        record.type === 'Payment' &&
+        cents === 0 &&
+        goneCents > 0 &&
+        index === 0
       const changes = {
-        ...(share > 0 ? { amount: toRupees(share) } : { deleted_at: records.time.toISOString() }),
+        ...(isGone && { ...NOBODY, type: 'Expense', amount: toRupees(goneCents) }),
+        ...(isGone
+          ? {}
+          : share > 0
+            ? { amount: toRupees(share) }
+            : { deleted_at: records.time.toISOString() }),
         ...(share > 0 && record.type !== 'Income' && payeeFields(record.type, is?.payee)),
         // The key at their end stays.
         ...(was && is && { notes: renamed(record.notes, was.payee.name, is.payee.name) }),
@@ -67,6 +82,12 @@ export async function correctPaidAtClose(
     ? await records.updateAll('cash_registers', [{ record: register, changes }])
     : []
   if (is && !(was && isSameKind)) await bookPaid(records, corrected, id, is)
+}
+
+const NOBODY = {
+  ...payeeFields('Salary', { id: null, localId: null, name: '' }),
+  supplier_id: null,
+  supplier_name: null,
 }
 
 const renamed = (notes: unknown, from: string, to: string) =>
