@@ -17,12 +17,15 @@ function Supplier() {
   )
 }
 
-test('Enter takes what was typed, and does not send the form with the former choice', async () => {
-  show(<Supplier />)
-  await userEvent.tripleClick(page.getByLabelText('Supplier'))
-  await userEvent.keyboard('tea')
-  await expect.element(page.getByRole('option')).toBeVisible()
-  await userEvent.keyboard('{Enter}')
-  await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
-  expect(onSubmit).not.toHaveBeenCalled()
-})
+test.each(['Enter', 'Tab'])(
+  '%s takes what was typed, and does not go on with the former choice',
+  async key => {
+    show(<Supplier />)
+    await userEvent.tripleClick(page.getByLabelText('Supplier'))
+    await userEvent.keyboard('tea')
+    await expect.element(page.getByRole('option')).toBeVisible()
+    await userEvent.keyboard(`{${key}}`)
+    await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
+    expect(onSubmit).not.toHaveBeenCalled()
+  },
+)

@@ -1,4 +1,5 @@
 import { Combobox as Base } from '@base-ui/react/combobox'
+import { type KeyboardEvent, useRef } from 'react'
 import { Field, type FieldProps } from '../form/Field'
 import { usePopupLayer } from '../layers/usePopupLayer'
 import { Icon } from './Icon'
@@ -31,6 +32,16 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
     ...field
   } = props
   const popup = usePopupLayer()
+  const isTyped = useRef(false)
+
+  /** Tab would bring the former choice back, though what was typed means one option. */
+  function takeTyped({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>) {
+    if (key !== 'Tab' || !isTyped.current) return
+    const list = document.getElementById(input.getAttribute('aria-controls') ?? '')
+    const [option, another] = list?.querySelectorAll<HTMLElement>('[role=option]') ?? []
+    if (!another) option?.click()
+  }
+
   return (
     <Field {...field}>
       {wiring => (
@@ -43,11 +54,18 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
           filter={onSearch ? null : undefined}
           value={options.find(option => option.value === value) ?? null}
           disabled={disabled}
-          onValueChange={option => onChange(option?.value ?? null)}
-          onInputValueChange={(text, { reason }) => reason === 'input-change' && onSearch?.(text)}
+          onValueChange={option => {
+            isTyped.current = false
+            onChange(option?.value ?? null)
+          }}
+          onInputValueChange={(text, { reason }) => {
+            if (reason !== 'input-change') return
+            isTyped.current = text.trim() !== ''
+            onSearch?.(text)
+          }}
         >
           <Base.InputGroup className="ui-input">
-            <Base.Input {...wiring} placeholder={placeholder} />
+            <Base.Input {...wiring} placeholder={placeholder} onKeyDown={takeTyped} />
             <Base.Trigger className="ui-input__end" aria-label="Show all" tabIndex={-1}>
               <Icon of={down} size={16} />
             </Base.Trigger>
