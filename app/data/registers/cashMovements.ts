@@ -4,7 +4,7 @@ import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { mergeCashEntries, movedCents, readCashEntries } from '../../../common/register/registerCash'
 import { cashAvailableToTakeOut } from '../../../common/register/registerSummary'
-import { recordReferencesRegister } from '../../../common/register/registers'
+import { recordReferencesRegister, registerRefsOf } from '../../../common/register/registers'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
@@ -140,9 +140,10 @@ export async function moveCashOfEdit(
 
 /**
  * How the sale was paid may have been booked wrongly. Putting that right moves no money: it has been in the drawer that
- * sold the bill ever since, or never was.
+ * sold the bill ever since, or never was. The bill of an online order was sold by none, and is paid where it is edited.
  */
 function correctedCash(before: StoredSale, { payments }: StoredSale): number {
+  if (!registerRefsOf({ ...before }).some(Boolean)) return 0
   const all = readStoredList<SalePayment>(payments)
   const earlier = all.filter(({ is_earlier }) => is_earlier)
   // What turns out to be a debt has no earlier payment any more.

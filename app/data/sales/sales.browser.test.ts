@@ -170,6 +170,15 @@ test.each([
   },
 )
 
+test('the bill of an online order, which no drawer sold, brings its cash into the one where it is paid', async () => {
+  const register = await openRegister({ openingCash: 1000 })
+  await fill({ tables: [syncedSale(5, { payment_method: 'online_order' }), syncedLine(50, 5)] })
+  const payments = [{ method: 'cash', amount: 100, is_earlier: true }]
+  const edit = { items: [{ ...soap, quantity: 1 }], payment_method: 'cash', payments }
+  await updateSale(5, { ...edit, _commit_id: 'edit', _registerSession: register })
+  expect(await getSessionSummary()).toMatchObject({ cashIn: 100, expectedBalance: 1100 })
+})
+
 test('an edit of the lines alone keeps discount and payment of the bill', async () => {
   await createSale({ ...bill, discount_amount: 20, tax_amount: 5, payment_method: 'card' })
   const edited = await updateSale('bill-1', { items: [{ ...soap, quantity: 4, discount_amount: 10 }] })

@@ -2,6 +2,7 @@ import './panel.css'
 import { type ComponentType, startTransition, useEffect, useState, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { whenIdle } from '../../foundation/whenIdle'
+import { useProductsComing } from '../../sync/service/useProductsComing'
 import { Icon } from '../../ui/controls/Icon'
 import { cart } from '../../ui/controls/icons'
 import { CashierLock } from '../access/CashierLock'
@@ -18,13 +19,14 @@ export function EmptyCart({ till }: { till: Till }) {
   const hasSold = useStore(till, ({ feeds }) => feeds.lastBill !== null)
   const hasProducts = useSyncExternalStore(catalogue.subscribe, () => catalogue.all().length > 0)
   const canAddItems = useStore(till, mayAddItems)
+  const isNewShop = useProductsComing(!hasProducts) === false && !hasProducts && !hasSold
   return (
     <>
       <div className={hasFailed ? 'till-empty' : 'panel-hint'}>
         <Icon of={cart} size={hasFailed ? 44 : 18} />
         <strong>Cart is empty</strong>
         <span>Search and add items to get started</span>
-        {canAddItems && !hasSold && !hasProducts && (
+        {canAddItems && isNewShop && (
           <span className="basis-full">Nothing in stock yet? Type a name and choose “Add New Item”.</span>
         )}
         {hasFailed && (

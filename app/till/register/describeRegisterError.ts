@@ -39,3 +39,9 @@ export function describeRegisterError(error: unknown, action = 'check the cash r
   ]
   return [`Could not ${action}.`, cause, advice].filter(Boolean).join(' ')
 }
+
+/** For whoever scanned a code: "please try again" only where that may help. */
+export function describeScanError(error: unknown): string {
+  const text = describeRegisterError(error, 'look up the code')
+  return text.endsWith(ADVICE) ? 'Error processing barcode. Please try again.' : text
+}

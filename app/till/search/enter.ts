@@ -12,6 +12,7 @@ import { mayAddItems, newItemFrom } from '../entry/newItemStart'
 import { startPayment } from '../payment/shortcuts'
 import { runningRecheck, tellRecheckMiss } from '../recheck/checking'
 import { checkFocusedLine } from '../recheck/recheckKeys'
+import { describeScanError } from '../register/describeRegisterError'
 import { showScanFault, showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
@@ -172,7 +173,7 @@ async function lookUpCode(
     if (whole && whole !== code && (await sellByCode(till, whole))) return
   } catch (error) {
     logCaughtError('Error handling barcode scan', error, { level: 'error' })
-    showScanFault('Error processing barcode. Please try again.')
+    showScanFault(describeScanError(error), 5000)
     return
   }
   if (fault) showScanFault(fault, 5000)

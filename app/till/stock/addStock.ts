@@ -1,6 +1,7 @@
 import { type Product, productIds } from '../../data/products/product'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { catalogue } from '../catalogue/catalogue'
+import { describeScanError } from '../register/describeRegisterError'
 import { showScanFault, showTillToast } from '../screen/feedback'
 import { clearSearch, openLayer } from '../screen/openLayers'
 import type { Till, TillState } from '../screen/tillStore'
@@ -31,7 +32,7 @@ export async function openStockByCode(till: Till, code: string): Promise<void> {
     else await openStockOf(till, product)
   } catch (error) {
     logCaughtError('Error handling barcode scan', error, { level: 'error' })
-    showScanFault('Error processing barcode. Please try again.')
+    showScanFault(describeScanError(error), 5000)
   }
 }
 

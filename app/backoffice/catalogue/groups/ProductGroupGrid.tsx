@@ -1,6 +1,7 @@
 import { memo, useDeferredValue, useEffect, useMemo, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import type { Product } from '../../../data/products/product'
+import { useProductsComing } from '../../../sync/service/useProductsComing'
 import { Button } from '../../../ui/controls/Button'
 import { box } from '../../../ui/controls/icons'
 import { Spinner } from '../../../ui/controls/Spinner'
@@ -36,6 +37,7 @@ export const ProductGroupGrid = memo(function ProductGroupGrid() {
       })),
     ),
   )
+  const areComing = useProductsComing(!hasProducts)
   const grid = useRef<HTMLDivElement>(null)
   useRoomsOfCards(grid, [...groups.keys()])
   const isGrouping = useScreen(state => state.filters.groupBy === 'name') && groupBy !== 'name'
@@ -51,7 +53,7 @@ export const ProductGroupGrid = memo(function ProductGroupGrid() {
       )}
       {groups.size === 0 && (
         <ListNotice
-          status={error ? 'error' : isLoading ? 'loading' : 'ready'}
+          status={error ? 'error' : isLoading || (areComing && !hasProducts) ? 'loading' : 'ready'}
           loadingText="Loading products..."
           faultTitle={error ?? undefined}
           onRetry={refresh}
