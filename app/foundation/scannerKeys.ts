@@ -9,6 +9,8 @@ export function createScannerKeys() {
   let run = ''
   /** With what came right before the run, which may belong to it: scanners pause. */
   let burst = ''
+  /** The scanner has sent a part of it by then, perhaps all but the last characters. */
+  let isScanned = false
   let ended = ''
   let lastAt = Number.NEGATIVE_INFINITY
 
@@ -16,17 +18,21 @@ export function createScannerKeys() {
     /** A character went down. */
     add(key: string, at: number): void {
       const gap = at - lastAt
-      burst = gap < LONGEST_SCANNER_PAUSE_MS ? burst + key : key
+      const goesOn = gap < LONGEST_SCANNER_PAUSE_MS
+      burst = goesOn ? burst + key : key
       run = gap < SCANNER_GAP_MS ? run + key : key
+      isScanned = (goesOn && isScanned) || run.length >= SHORTEST_CODE
       lastAt = at
     },
     /** Enter went down: the characters that came at a scanner's speed up to it, if they can be a code. */
     end(at: number): string | null {
-      const code = at - lastAt < SCANNER_GAP_MS && run.length >= SHORTEST_CODE ? run : null
+      const code = run.length >= SHORTEST_CODE ? run : burst
+      const isCode = isScanned && at - lastAt < SCANNER_GAP_MS
       ended = burst
       run = burst = ''
+      isScanned = false
       lastAt = at
-      return code
+      return isCode ? code : null
     },
     /** What ended last, with all that came before a pause of the scanner. */
     withPauses: () => ended,

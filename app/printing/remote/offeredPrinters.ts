@@ -14,7 +14,7 @@ export function offeredPrinter(
   const isReady = (printer: Printer) =>
     // Nobody can see whether a network printer is on; whoever has chosen one vouches for it.
     printer.type === 'network'
-      ? host === 'web' && printer === chosen
+      ? host === 'web' && printer === chosen && printer.status !== 'refused'
       : printer.type === (host === 'web' ? 'usb' : host) && printer.status === 'connected'
   if (chosen || host === 'windows') return chosen && isReady(chosen) ? chosen : undefined
   return ofRole.find(isReady)

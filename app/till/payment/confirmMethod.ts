@@ -1,6 +1,7 @@
 import { isCreditMethod } from '../../../common/customers/credit'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
+import type { SalePayment } from '../../../common/sale/records'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { computeBillTotals } from '../cart/bill'
@@ -21,15 +22,18 @@ export async function confirmMethod(
   const isKnown = earlier.length === 0 || earlier.some(({ method }) => method === pressed)
   if (isKnown || remainingCents > 0 || totalCents < 0 || pressed === GIFT_VOUCHER) return true
 
-  const names = earlier.map(
-    ({ method }) =>
-      paymentMethods.find(one => normalizePaymentMethod(one.method_code) === method)?.method_name ?? method,
-  )
+  const keyOf = ({ method }: SalePayment) =>
+    paymentMethods.find(one => normalizePaymentMethod(one.method_code) === method)?.method_name
+  const names = earlier.map(payment => keyOf(payment) ?? payment.method)
+  const key = earlier.map(keyOf).find(Boolean)
+  const booked = `It is booked as paid by ${names.join(' and ')}.`
   const isCorrected = await confirmDialog({
     title: `Was sale #${bill.editingSale?.sale_number} paid by ${method_name}?`,
-    text: `It is booked as paid by ${names.join(' and ')}. If that is right, press "Cancel" and then the key "${names[0]}".`,
+    text: key ? `${booked} If that is right, press "Cancel" and then the key "${key}".` : booked,
     confirm: `Yes, by ${method_name}`,
     danger: true,
+    // An online order was paid in a way for which the till has no key.
+    ...(!key && { cancel: 'No, as booked', needsAnswer: true }),
   })
   if (isCorrected)
     changeBill(till, latest => ({
@@ -39,5 +43,5 @@ export async function confirmMethod(
         return isCreditMethod(pressed) ? [] : { ...payment, method: pressed }
       }),
     }))
-  return isCorrected
+  return isCorrected || !key
 }

@@ -109,6 +109,14 @@ test('what was left in the bar is no part of the next code', async () => {
     scan(code)
     await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe(former + code)
   }
+
+  // Also before its last character.
+  await typeByHand('5')
+  await new Promise(resolve => setTimeout(resolve, 500))
+  for (const key of '479655555555') press(key)
+  await pause()
+  scan('6')
+  await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe('4796555555556')
 })
 
 test('a scanner may pause within a code, also while the products are not in memory yet', async () => {

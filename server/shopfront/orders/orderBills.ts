@@ -2,6 +2,7 @@ import { formatQuantity, sumOf, toRupees } from '../../../common/money'
 import { soldPerProduct } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { splitPaymentAmount } from '../../../common/sale/classification'
 import { costAt, toBillLine } from '../../../common/sale/lines'
 import { buildSale } from '../../../common/sale/newSale'
 import { ONLINE_ORDER } from '../../../common/sale/payments'
@@ -92,6 +93,10 @@ function chargeLines({ packing_charge, delivery_charge, delivery_option_name }: 
     .map(charge => ({ ...charge, item_code: 'CHARGE', quantity: 1 }))
 }
 
+/** Without a name it would count as cash, which no drawer has taken. */
+const methodOf = ({ payment_method }: Agreed) => payment_method?.trim().toLowerCase() || ONLINE_ORDER
+const hasCash = (paymentMethod: unknown) => 'cash' in splitPaymentAmount(paymentMethod, 1)
+
 /** As a till would send it, but of no register: the money never lay in a drawer. */
 function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayloadItem[]): NewRow {
   const { business_id, order_number, agreed } = order
@@ -100,8 +105,7 @@ function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayl
   const bill = {
     sale_number: drawSaleNumber(new Set()),
     items,
-    // Without a name it would count as cash, which no drawer has taken.
-    payments: [{ method: agreed.payment_method?.trim().toLowerCase() || ONLINE_ORDER, amount }],
+    payments: [{ method: methodOf(agreed), amount }],
     customer_name: agreed.customer_name,
     customer_phone: agreed.customer_phone,
     notes: `Online order #${order_number}`,
@@ -127,6 +131,8 @@ export async function voidOrderBills(records: RecordWriter, order: OrderRow, by:
     const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
     if (returns.length > 0 || sale.is_refund)
       throw new Refusal(409, `Bill ${sale.sale_number} has refunds, so this order cannot be cancelled.`)
+    if (sale.is_edited_sale && hasCash(sale.payment_method) && !hasCash(methodOf(order.agreed)))
+      throw new Refusal(409, `Bill ${sale.sale_number} was paid in cash at a till. Refund it there.`)
     const lines = await records.query<{ data: Record<string, unknown> }>(
       `select data from sale_items where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null`,
       [business_id, String(sale.id)],

@@ -20,10 +20,10 @@ export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) 
     const { key, target, timeStamp } = event
     if (!(target instanceof Element && event.currentTarget.contains(target))) return
     if (key.length === 1) {
-      if (!scanner.goesOn(timeStamp)) before = form.getState()
+      if (!scanner.mayGoOn(timeStamp)) before = form.getState()
       return scanner.add(key, timeStamp)
     }
-    const code = key === 'Enter' && scanner.end(timeStamp)
+    const code = key === 'Enter' && scanner.end(timeStamp) && scanner.withPauses()
     const isForText = target.matches(TEXT_FIELD) && !target.closest('.ui-input--number')
     if (!code || code.length < SHORTEST_GOODS_CODE || isForText) return
     event.preventDefault()
