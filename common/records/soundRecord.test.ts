@@ -16,6 +16,11 @@ test('no declared field of any kind holds what the pages cannot draw', () => {
     }
 })
 
+test.each(['held_bills', 'stock_movements'])('neither does what lists draw of %s', kind => {
+  const odd = { notes: { a: 1 }, supplier_name: 7, items: [{ a: 1 }], cart: { a: 1 } }
+  expect(soundRecord(kind, odd)).toEqual({ ...odd, notes: null, supplier_name: '7' })
+})
+
 test('what is right, of an older form or unknown here stays the very same record', () => {
   const record = {
     product_name: 'Soap',

@@ -10,6 +10,10 @@ const { carried, ...KIND_FORMS } = FIELD_FORMS
 const FORMS = new Map(Object.entries(KIND_FORMS).map(([kind, text]) => [kind, read(text)]))
 /** Ids and times, which devices write as numbers and as text. */
 const CARRIED = new Map([...read(carried).keys()].map(name => [name, 'nty']))
+/** What lists draw of kinds that declare no fields: held bills, movements of goods, refunds. */
+const DRAWN = read(
+  'bill_number:t customer_name:t customer_phone:t item_code:t movement_type:t notes:t product_name:t reason:t sale_number:t status:t stock_remove_category:t stock_remove_return_status:t supplier_name:t variant_name:t',
+)
 
 /**
  * The record with every declared field in the form that it has: an object where a text belongs would close each page
@@ -17,10 +21,10 @@ const CARRIED = new Map([...read(carried).keys()].map(name => [name, 'nty']))
  * fields that nobody here knows.
  */
 export function soundRecord<Row extends object>(kind: string, record: Row): Row {
-  const forms = FORMS.get(kind)
+  const forms = FORMS.get(kind) ?? DRAWN
   const changes: Fields = {}
   for (const [name, value] of Object.entries(record)) {
-    const form = CARRIED.get(name) ?? forms?.get(name)
+    const form = CARRIED.get(name) ?? forms.get(name)
     if (form === undefined || value === null || value === undefined) continue
     const sound = soundValue(form, value)
     if (sound !== value) changes[name] = sound

@@ -1,5 +1,6 @@
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
+import { soundRecord } from '../../../common/records/soundRecord'
 import { Refusal } from '../../../common/refusal'
 import type { SalePayment } from '../../../common/sale/records'
 import { readNumber } from '../../../common/text/numbers'
@@ -111,12 +112,12 @@ function buildHeldBillPayload(bill: BillToHold, local_id: string) {
 /** A stored row in any of the shapes that tills have written. */
 export function toHeldBill(row: Fields): HeldBill {
   const bill = normaliseHeldBillRow(row)
-  const items = readStoredList<Fields>(bill.items)
+  const items = readStoredList<Fields>(bill.items).map(line => soundRecord('sale_items', line))
   const [discountCents, taxCents] = [readCents(bill.discount_amount), readCents(bill.tax_amount)]
   const linesCents = sumOf(items, line => readCents(line.line_total))
   const total =
     readNumber(bill.total) ?? readNumber(bill.total_amount) ?? toRupees(linesCents - discountCents + taxCents)
-  const customer = isRecord(bill.customer) ? bill.customer : null
+  const customer = isRecord(bill.customer) ? soundRecord('customers', bill.customer) : null
   // Normalising has filled in what a held bill has beside its lines and sums.
   return {
     ...bill,

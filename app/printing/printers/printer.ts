@@ -57,7 +57,7 @@ export function toPrinters(rows: readonly PrinterRow[]): Printer[] {
       localId: row.local_id ?? null,
       name: row.printer_name || 'Unnamed',
       type: row.printer_type,
-      connection: row.connection_string,
+      connection: String(row.connection_string ?? ''),
       paperWidth: row.paper_width,
       autoPrint: !isOff(row.auto_print),
       role: isSet(row.is_barcode_printer) ? ('barcode' as const) : ('receipt' as const),

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { show } from '../testing'
 import { Combobox } from './Combobox'
 
-const options = ['Lanka Soap', 'Tea House'].map(label => ({ value: label, label }))
+const options = ['Green Tea House', 'Lanka Soap', 'Tea House'].map(label => ({ value: label, label }))
 const onSubmit = vi.fn()
 
 function Supplier() {
@@ -22,8 +22,8 @@ test.each(['Enter', 'Tab'])(
   async key => {
     show(<Supplier />)
     await userEvent.tripleClick(page.getByLabelText('Supplier'))
-    await userEvent.keyboard('tea')
-    await expect.element(page.getByRole('option')).toBeVisible()
+    await userEvent.keyboard('tea house')
+    await expect.element(page.getByRole('option', { name: 'Tea House', exact: true })).toBeVisible()
     await userEvent.keyboard(`{${key}}`)
     await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
     expect(onSubmit).not.toHaveBeenCalled()

@@ -1,5 +1,6 @@
 import { Combobox as Base } from '@base-ui/react/combobox'
-import { type KeyboardEvent, useRef } from 'react'
+import { type KeyboardEvent, useState } from 'react'
+import { plainText } from '../../../common/text/cleanText'
 import { Field, type FieldProps } from '../form/Field'
 import { usePopupLayer } from '../layers/usePopupLayer'
 import { Icon } from './Icon'
@@ -32,14 +33,18 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
     ...field
   } = props
   const popup = usePopupLayer()
-  const isTyped = useRef(false)
+  const [typed, setTyped] = useState('')
+  // Enter takes the first: "Tea House" must not be "Green Tea House".
+  const rankOf = ({ label }: Option<Value>) =>
+    plainText(label) === typed ? 0 : plainText(label).startsWith(typed) ? 1 : 2
+  const ranked = onSearch || !typed ? options : [...options].sort((a, b) => rankOf(a) - rankOf(b))
 
   /** Tab would bring the former choice back, though what was typed means one option. */
   function takeTyped({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>) {
-    if (key !== 'Tab' || !isTyped.current) return
+    if (key !== 'Tab' || !typed) return
     const list = document.getElementById(input.getAttribute('aria-controls') ?? '')
     const [option, another] = list?.querySelectorAll<HTMLElement>('[role=option]') ?? []
-    if (!another) option?.click()
+    if (!another || (ranked[0] && rankOf(ranked[0]) === 0)) option?.click()
   }
 
   return (
@@ -47,7 +52,7 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
       {wiring => (
         <Base.Root
           {...popup}
-          items={options}
+          items={ranked}
           limit={MOST_SHOWN}
           // Enter would send the form with the former choice, whatever was typed.
           autoHighlight
@@ -55,12 +60,12 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
           value={options.find(option => option.value === value) ?? null}
           disabled={disabled}
           onValueChange={option => {
-            isTyped.current = false
+            setTyped('')
             onChange(option?.value ?? null)
           }}
           onInputValueChange={(text, { reason }) => {
             if (reason !== 'input-change') return
-            isTyped.current = text.trim() !== ''
+            setTyped(plainText(text))
             onSearch?.(text)
           }}
         >

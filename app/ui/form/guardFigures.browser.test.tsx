@@ -35,6 +35,20 @@ test.each([
   expect(submit).not.toHaveBeenCalled()
 })
 
+test('the code of a very slow scanner is no count of notes', () => {
+  const tell = vi.fn()
+  onTestFinished(guardFigures(tell))
+  show(
+    <div className="ui-input--number">
+      <input aria-label="Rs. 5,000" maxLength={6} />
+    </div>,
+  )
+  const field = page.getByLabelText('Rs. 5,000').element() as HTMLInputElement
+  for (const [position, key] of [...'4791111111111'].entries()) press(field, key, 5000 + position * 130)
+  expect(field.value).toBe('')
+  expect(tell).toHaveBeenCalledOnce()
+})
+
 test('a quick hand that ends each figure with Enter is no scanner', () => {
   const tell = vi.fn()
   onTestFinished(guardFigures(tell))

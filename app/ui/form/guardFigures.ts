@@ -17,7 +17,10 @@ export function guardFigures(tell: () => void): () => void {
     const { key, target, timeStamp, repeat } = event
     if (key.length > 1 && key !== 'Enter') return
     const gap = timeStamp - lastAt
-    const isPause = gap >= SLOWEST_SCANNER_GAP_MS
+    // A count of notes is shorter than any code, so no pace is too slow for one there.
+    const isShort =
+      target instanceof HTMLInputElement && target.maxLength > 0 && target.maxLength < SHORTEST_GOODS_CODE
+    const isPause = gap >= SLOWEST_SCANNER_GAP_MS && !(isShort && target === lastTarget)
     // A hand that fills in one field after the other pauses between them.
     if (repeat || gap >= LONGEST_SCANNER_PAUSE_MS || (isPause && target !== lastTarget)) {
       digits = digitsBeforePause = 0

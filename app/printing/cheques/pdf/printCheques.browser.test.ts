@@ -19,7 +19,8 @@ test('a cheque of the ledger whose print was cancelled goes on waiting', async (
   const ready = [{ key, amount: '500', date: '2026-03-05', bankName: 'Hill', supplierName: '', notes: '' }]
   const markPrinted = vi.fn(async () => {})
   const account = { userId: 1, isPlatformOwner: false, loadBanks: async () => [], markPrinted }
-  const desk = createDesk({ ...account, findReady: async () => ready })
+  const findReady = vi.fn(async () => ready)
+  const desk = createDesk({ ...account, findReady })
   desk.set({ layouts: [normalizeChequeBankLayout({ id: 1 })], ready })
   keepBatch(desk)
   desk.set({ ticked: readBatch(desk).rows.map(({ id }) => id) })
@@ -34,7 +35,13 @@ test('a cheque of the ledger whose print was cancelled goes on waiting', async (
     // As from another window, which must not wait in silence for this one's answer.
     await printCheques(desk, true)
     expect(isReloadAsked()).toBe(true)
+    // Another device has printed it, too.
+    if (answer === 'Printed') findReady.mockResolvedValue([])
     await page.getByRole('button', { name: answer, exact: true }).click()
+    if (answer === 'Printed') {
+      await expect.element(page.getByText('1 cheque printed twice?')).toBeVisible()
+      await page.getByRole('button', { name: 'OK' }).click()
+    }
     await printing
     expect(isReloadAsked()).toBe(false)
     expect(markPrinted.mock.calls).toEqual(marked)

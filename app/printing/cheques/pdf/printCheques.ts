@@ -106,6 +106,7 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
       items: [...rows],
       ...(rows.some(row => row.fromTransaction) && { source: 'transaction' }),
     })
+    const left = (keys.length > 0 && (await desk.account?.findReady(keys).catch(() => null))) || keys
     const isMarked = await markPrinted(desk, keys)
     if (!isMarked) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
     changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))
@@ -117,6 +118,12 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
     showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, {
       type: 'success',
     })
+    if (left.length < keys.length)
+      await confirmDialog({
+        title: `${counted(keys.length - left.length, 'cheque')} printed twice?`,
+        text: 'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
+        cancel: null,
+      })
     if (!isMarked)
       await confirmDialog({
         title: 'Printed, but not marked as printed',
