@@ -107,7 +107,7 @@ function upgrade(request: IDBOpenDBRequest, oldVersion: number): void {
   if (!transaction) return
   // Years of sales get their new indexes, which takes minutes. Whoever reloads the window begins that anew.
   const waiting = setInterval(() => {
-    showToast(PREPARING, { duration: 2 * TELL_EVERY_MS, type: 'info' })
+    if (oldVersion > 0) showToast(PREPARING, { duration: 2 * TELL_EVERY_MS, type: 'info' })
     setBlocked(false) // Other windows lose patience meanwhile.
   }, TELL_EVERY_MS)
   transaction.addEventListener('complete', () => clearInterval(waiting))
