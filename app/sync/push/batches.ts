@@ -50,9 +50,15 @@ function movesAmongSales(entries: readonly OutboxEntry[]): Set<OutboxEntry> {
     } else if (is(entry, 'stock_movements') && entry.data.movement_type === 'in')
       for (const id of goodsOf(entry)) if (soldLater.has(id)) soldSince.add(id)
   }
-  return new Set(
-    entries.filter(entry => is(entry, 'stock_movements') && goodsOf(entry).some(id => soldSince.has(id))),
-  )
+  const moves = entries.filter(entry => is(entry, 'stock_movements'))
+  const moved = new Set(moves.filter(entry => goodsOf(entry).some(id => soldSince.has(id))))
+  const others = new Set(moves.flatMap(entry => (moved.has(entry) ? [] : (entry.local_id ?? []))))
+  // A corrected cost stays ahead of the deliveries that came after it.
+  const isCorrected = ({ action, local_id, entity_id }: OutboxEntry) =>
+    action === 'update' && !others.has(String(local_id ?? entity_id))
+  for (const entry of moved.size > 0 ? entries : [])
+    if (kindOf(entry) === 'stock_movements' && isCorrected(entry)) moved.add(entry)
+  return moved
 }
 
 /**

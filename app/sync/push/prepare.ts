@@ -1,5 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, localIdField } from '../../../common/records/kinds'
+import { readStoredList } from '../../../common/text/storedJson'
 import { listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry } from '../../storage/database/schema'
@@ -66,7 +67,9 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
  */
 function wouldOvertakeEdit(entry: OutboxEntry, { ready, held }: PreparedBatch): boolean {
   const kind = kindOf(entry)
-  if ((kind !== 'timecards' && kind !== 'stock_movements') || entry.action !== 'create') return false
+  if (entry.action !== 'create') return false
+  if (kind === 'sales') return held.some(late => late.reason === WAITS_FOR_OTHERS && sells(entry, late.entry))
+  if (kind !== 'timecards' && kind !== 'stock_movements') return false
   return held.some(({ entry: edit }) => {
     const edited = ownReference(edit)
     return (
@@ -77,6 +80,14 @@ function wouldOvertakeEdit(entry: OutboxEntry, { ready, held }: PreparedBatch): 
       )
     )
   })
+}
+
+/** The goods of this delivery, which waits: its average counts what was there before they were sold. */
+function sells(sale: OutboxEntry, delivery: OutboxEntry): boolean {
+  if (!isStockMove(delivery)) return false
+  const ids = [delivery.data.product_local_id, delivery.data.product_id].filter(Boolean).map(String)
+  const lines = readStoredList<Record<string, unknown>>(sale.data.items)
+  return lines.some(line => [line.product_id, line.source_product_id].some(id => ids.includes(String(id))))
 }
 
 const isStockMove = (entry: OutboxEntry) => kindOf(entry) === 'stock_movements' && entry.action === 'create'

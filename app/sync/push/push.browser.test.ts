@@ -246,13 +246,17 @@ test('what refers to a record that the server does not know yet follows it', asy
   ])
 })
 
-test('a delivery does not overtake the corrected cost of the one before', async () => {
-  const { local_id } = await createStockAdjustment(7, 'add', 5, { cost: 80 })
-  await updateStockMovementCost(local_id, 100)
-  await createStockAdjustment(7, 'add', 5, { cost: 90 })
-  for (const _run of [1, 2, 3]) await pushOutbox()
-  expect(received.flat().map(({ data }) => data.cost)).toEqual([80, 100, 90])
-})
+test.each([[[80, 100, 90]], [[80, 100, 90, 'sold']]])(
+  'the average of %j is that of their order',
+  async order => {
+    const { local_id } = await createStockAdjustment(7, 'add', 5, { cost: 80 })
+    await updateStockMovementCost(local_id, 100)
+    await createStockAdjustment(7, 'add', 5, { cost: 90 })
+    if (order.includes('sold')) await createSale(bill)
+    for (const _run of [1, 2, 3]) await pushOutbox()
+    expect(received.flat().map(({ data }) => (data.items ? 'sold' : data.cost))).toEqual(order)
+  },
+)
 
 test('a delivery of new goods waits for the bill that sold the ones before', async () => {
   const context = { ...shop, user_id: 6, email: null }
