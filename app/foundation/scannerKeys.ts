@@ -13,11 +13,13 @@ export function createScannerKeys() {
   let isScanned = false
   let ended = ''
   let lastAt = Number.NEGATIVE_INFINITY
+  let lastField: EventTarget | null = null
 
   return {
-    /** A character went down. */
-    add(key: string, at: number): void {
-      const gap = at - lastAt
+    /** A character went down. No code is written into two fields. */
+    add(key: string, at: number, field: EventTarget | null = null): void {
+      const gap = field === lastField ? at - lastAt : Number.POSITIVE_INFINITY
+      lastField = field
       const goesOn = gap < LONGEST_SCANNER_PAUSE_MS
       burst = goesOn ? burst + key : key
       run = gap < SCANNER_GAP_MS ? run + key : key
@@ -37,7 +39,8 @@ export function createScannerKeys() {
     /** What ended last, with all that came before a pause of the scanner. */
     withPauses: () => ended,
     /** Whether a key at this time may be of the same code as the last one. */
-    mayGoOn: (at: number) => at - lastAt < LONGEST_SCANNER_PAUSE_MS,
+    mayGoOn: (at: number, field: EventTarget | null) =>
+      field === lastField && at - lastAt < LONGEST_SCANNER_PAUSE_MS,
     /** So many keys came so fast that no hand has typed them. */
     isScanning: () => run.length >= SHORTEST_CODE,
     /** Whether a key at this time belongs to the same run as the last one. */

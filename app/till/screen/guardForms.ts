@@ -33,9 +33,9 @@ export function guardForms(till: Till): () => void {
     const field = target instanceof Element && target.matches(TEXT_FIELD) ? (target as TextField) : null
     const closed = field?.matches(CLOSED_FIELD)
     if (key !== 'Enter') {
-      if (!scanner.mayGoOn(timeStamp)) former.forget()
+      if (!scanner.mayGoOn(timeStamp, target)) former.forget()
       if (field) former.keep(field)
-      scanner.add(key, timeStamp)
+      scanner.add(key, timeStamp, target)
       return
     }
     const code = scanner.end(timeStamp)

@@ -20,8 +20,8 @@ export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) 
     const { key, target, timeStamp } = event
     if (!(target instanceof Element && event.currentTarget.contains(target))) return
     if (key.length === 1) {
-      if (!scanner.mayGoOn(timeStamp)) before = form.getState()
-      return scanner.add(key, timeStamp)
+      if (!scanner.mayGoOn(timeStamp, target)) before = form.getState()
+      return scanner.add(key, timeStamp, target)
     }
     const code = key === 'Enter' && scanner.end(timeStamp) && scanner.withPauses()
     const isForText = target.matches(TEXT_FIELD) && !target.closest('.ui-input--number')
