@@ -2,6 +2,8 @@ import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import type { Locator, Page } from '@playwright/test'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import { formatDisplayDate } from '../common/payroll/display'
+import { formatBusinessDateYmd } from '../common/time/time'
 import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop } from './support/shop'
@@ -151,6 +153,9 @@ test('a day at a named place with piece work, a day entered by hand, and an adva
   await looksRight(page, 'admin-approval')
   for (const digit of '4711') await button(page, digit).click()
   await choose()
+  // Hours still to come are refused, whatever the time of this run.
+  const yesterday = formatBusinessDateYmd(new Date(Date.now() - 86_400_000))
+  await typeInto(page.getByRole('textbox', { name: 'Date' }), formatDisplayDate(yesterday))
   await page.getByLabel('Clock Out Time').fill('05:00')
   await button(page, 'Save Manual Entry').click()
   await expect(page.getByText('Please select or enter a working place')).toBeVisible()
