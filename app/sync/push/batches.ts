@@ -33,20 +33,28 @@ function rankOf(entry: OutboxEntry): number {
   return (kind && RANKS[`${kind} ${entry.action}`]) ?? USUAL_RANK
 }
 
+/** The ids by which a movement names its goods. */
+export const goodsOf = ({ data }: OutboxEntry) =>
+  [data.product_id, data.product_local_id].filter(Boolean).map(String)
+
+/** Those of all goods on a bill. */
+export const soldOn = ({ data }: OutboxEntry) =>
+  readStoredList<Record<string, unknown>>(data.items)
+    .flatMap(line => [line.product_id, line.source_product_id])
+    .filter(Boolean)
+    .map(String)
+
 /**
  * Movements of goods that came in and were sold since. They go among the sales, as it happened: the average cost after a
  * delivery depends on what was still there.
  */
 function movesAmongSales(entries: readonly OutboxEntry[]): Set<OutboxEntry> {
   const is = (entry: OutboxEntry, kind: Kind) => entry.action === 'create' && kindOf(entry) === kind
-  const goodsOf = ({ data }: OutboxEntry) =>
-    [data.product_id, data.product_local_id].filter(Boolean).map(String)
   const soldLater = new Set<string>()
   const soldSince = new Set<string>()
   for (const entry of [...entries].reverse()) {
     if (is(entry, 'sales')) {
-      for (const line of readStoredList<Record<string, unknown>>(entry.data.items))
-        for (const id of [line.product_id, line.source_product_id]) if (id) soldLater.add(String(id))
+      for (const id of soldOn(entry)) soldLater.add(id)
     } else if (is(entry, 'stock_movements') && entry.data.movement_type === 'in')
       for (const id of goodsOf(entry)) if (soldLater.has(id)) soldSince.add(id)
   }

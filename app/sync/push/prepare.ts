@@ -1,10 +1,9 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, localIdField } from '../../../common/records/kinds'
-import { readStoredList } from '../../../common/text/storedJson'
 import { listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry } from '../../storage/database/schema'
-import { groupOf, kindOf } from './batches'
+import { goodsOf, groupOf, kindOf, soldOn } from './batches'
 import { sendPictures } from './pictures'
 import { type LocalReference, readByLocalIds, type StoredRecords } from './storedRecords'
 
@@ -83,19 +82,15 @@ function wouldOvertakeEdit(entry: OutboxEntry, { ready, held }: PreparedBatch): 
 }
 
 /** The goods of this delivery, which waits: its average counts what was there before they were sold. */
-function sells(sale: OutboxEntry, delivery: OutboxEntry): boolean {
-  if (!isStockMove(delivery)) return false
-  const ids = [delivery.data.product_local_id, delivery.data.product_id].filter(Boolean).map(String)
-  const lines = readStoredList<Record<string, unknown>>(sale.data.items)
-  return lines.some(line => [line.product_id, line.source_product_id].some(id => ids.includes(String(id))))
-}
+const sells = (sale: OutboxEntry, delivery: OutboxEntry) =>
+  isStockMove(delivery) && soldOn(sale).some(id => goodsOf(delivery).includes(id))
 
 const isStockMove = (entry: OutboxEntry) => kindOf(entry) === 'stock_movements' && entry.action === 'create'
 
 /** A bill waits for the id of a new product, and its goods have to be gone before the next ones are averaged in. */
 function wouldOvertakeSale(entry: OutboxEntry, { saleData, savedAt, refusal }: PendingSale): boolean {
   if (!isStockMove(entry) || refusal || savedAt > entry.created_at) return false
-  const ids = [entry.data.product_local_id, entry.data.product_id].filter(Boolean).map(String)
+  const ids = goodsOf(entry)
   return (saleData.items ?? []).some(line => ids.includes(String(line.source_product_id)))
 }
 
