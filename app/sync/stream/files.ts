@@ -1,6 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { getAPIConfig } from '../../foundation/api'
+import { untilUiRests } from '../../storage/database/busy'
 import type { SnapshotFrame } from '../apply/importSnapshot'
 
 /** What the server says over the socket about a file that it offers over HTTP. */
@@ -73,7 +74,7 @@ export async function downloadBatch(file: BatchFile, token: string, signal: Abor
 /** The whole checked file. It stays with the browser, not in the memory of the page. */
 export async function downloadFrames(file: FramedFile, token: string, signal: AbortSignal): Promise<Blob> {
   const body = await download(file, { folder: 'initial-batches', token, signal, limitInMs: 30 * 60_000 })
-  for await (const _frame of framesOf(file, body));
+  for await (const _frame of framesOf(file, body)) await untilUiRests()
   return body
 }
 
