@@ -88,6 +88,14 @@ test('the form shows what is stored, offers each bank once, and sends only what 
   ])
 })
 
+test('a new supplier with the name of a stored one is noticed while it is typed', async () => {
+  open()
+  await button('Add Supplier').click()
+  await field('Supplier Name *').click()
+  await userEvent.keyboard('acme ')
+  await expect.element(page.getByText('You have a supplier of this name already.')).toBeVisible()
+})
+
 test('whoever deletes a supplier reads what he is still owed', async () => {
   open()
   await button(/Acme/).click({ button: 'right' })

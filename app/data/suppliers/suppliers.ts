@@ -1,4 +1,5 @@
 import { Refusal } from '../../../common/refusal'
+import { plainText } from '../../../common/text/cleanText'
 import { stripStoreFields } from '../../storage/database/records'
 import { listRecords, type RecordOf } from '../records/listRecords'
 import { nextPush } from '../records/nextPush'
@@ -17,6 +18,13 @@ export async function listLocalSuppliers(): Promise<Partial<Supplier>[]> {
     .filter(supplier => supplier.is_active !== false)
     .sort((a, b) => (a.supplier_name ?? '').localeCompare(b.supplier_name ?? ''))
     .map(stripStoreFields)
+}
+
+/** Also an inactive one. */
+export async function hasOtherSupplierNamed(name: string, than?: Supplier): Promise<boolean> {
+  const key = plainText(name)
+  const suppliers = key ? await listRecords('suppliers') : []
+  return suppliers.some(one => plainText(one.supplier_name) === key && one.pk !== than?.pk)
 }
 
 /** Waits for the server's id when it comes soon: bills and products of the supplier are sent with it. */

@@ -4,6 +4,7 @@ import { FieldGrid } from '../../../ui/form/FormSection'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
+import { SupplierNameField } from '../../suppliers/SupplierNameField'
 
 interface AddSupplierDialogProps {
   initialName?: string
@@ -34,7 +35,7 @@ export function AddSupplierDialog({ initialName = '', onCreated, onClose }: AddS
       busyLabel="Adding…"
       onClose={onClose}
     >
-      <TextField label="Supplier Name *" placeholder="Enter supplier name" {...form.field('supplier_name')} />
+      <SupplierNameField placeholder="Enter supplier name" form={form} />
       <TextField label="Contact Person" {...form.field('contact_person')} />
       <TextField label="Phone" type="tel" {...form.field('phone')} />
       <TextField label="Email" type="email" {...form.field('email')} />

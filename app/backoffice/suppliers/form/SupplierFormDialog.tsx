@@ -9,6 +9,7 @@ import { FieldGrid } from '../../../ui/form/FormSection'
 import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
 import { useTypeOver } from '../../../ui/form/useTypeOver'
+import { SupplierNameField } from '../SupplierNameField'
 import { AdvancedFields } from './AdvancedFields'
 import { BankFields } from './BankFields'
 import { changedAccount, checkSupplier, valuesOf } from './supplierValues'
@@ -64,11 +65,7 @@ function SupplierForm({
 
   return (
     <FormDialog {...(supplier ? EDITING : ADDING)} size="lg" form={form} onClose={onClose}>
-      <TextField
-        label="Supplier Name *"
-        placeholder="e.g. Acme Supplies Pvt Ltd"
-        {...form.field('supplier_name')}
-      />
+      <SupplierNameField placeholder="e.g. Acme Supplies Pvt Ltd" form={form} supplier={supplier} />
       <FieldGrid>
         <TextField label="Phone Number" type="tel" placeholder="e.g. 077 123 4567" {...form.field('phone')} />
         <TextField label="Contact Person" placeholder="e.g. Manager name" {...form.field('contact_person')} />
