@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { signIn } from '../../../auth/testing'
+import { productRow, storeProducts } from '../../../data/products/testing'
+import { withoutOfflineDB } from '../../../storage/testing'
+import { show } from '../../../ui/testing'
+import { BarcodeField } from '../fields/BarcodeField'
+import { ItemNameField, VarietyField } from '../fields/NameFields'
+import { readKnownProducts } from '../suggestions/knownProducts'
+import { setFormRoot } from './enterOrder'
+import { createScanGuard } from './scanGuard'
+import { createProductFormStore, ProductFormContext } from './store'
+
+const CODE = '4791234567890'
+
+test.each([
+  ['Item Name', 'productName', CODE, { productName: 'Soap', variantName: 'Red', barcode: CODE }],
+  ['Item Name', 'productName', '4790000000000', { productName: 'Tea', barcode: '4790000000000' }],
+  ['Variety Name', 'variantName', CODE, { productName: 'Tea', variantName: '', barcode: CODE }],
+  ['Item Name', 'productName', 'Milk powder', { productName: 'Milk powder', enableBarcode: false }],
+] as const)('scanned or typed fast into %s (%s), %s gives %j', async (label, name, keys, values) => {
+  await withoutOfflineDB()
+  signIn()
+  await storeProducts({ ...productRow(1), product_name: 'Soap', variant_name: 'Red', barcode: CODE })
+  const form = createProductFormStore({ productName: 'Tea', known: await readKnownProducts() })
+  show(
+    <ProductFormContext value={form}>
+      <form ref={root => setFormRoot(form, root)} onKeyDownCapture={createScanGuard(form)}>
+        <ItemNameField />
+        <VarietyField />
+        <BarcodeField />
+      </form>
+    </ProductFormContext>,
+  )
+  const field = page.getByRole('combobox', { name: label })
+  await field.click()
+  for (const [place, key] of [...keys, 'Enter'].entries()) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    Object.defineProperty(event, 'timeStamp', { value: 1000 + place })
+    field.element().dispatchEvent(event)
+    if (key !== 'Enter') form.setState({ [name]: keys.slice(0, place + 1) })
+  }
+  expect(form.getState()).toMatchObject(values)
+})
