@@ -224,6 +224,20 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
   await page.getByRole('button', { name: 'Add Stock', exact: true }).click()
   await dialog(page, 'Soap').getByRole('button', { name: 'Add Stock' }).click()
   await expect.poll(stocks).toEqual([5, 20])
+
+  // At another price and without a look at the foot of the page, Enter after Enter still makes no second one.
+  await expect(itemName(page)).toBeFocused()
+  await office.goOffline()
+  await enter(page, 'SOAP ', '', '', '4', '200', '', '300')
+  await expect(dialog(page, 'Already in inventory')).toContainText('You have “Soap” already at Rs. 250.')
+  await looksRight(page, 'product-form-other-price')
+  await keyboard.press('Enter')
+  await expect(dialog(page, 'Soap')).toContainText('New price: Rs. 300')
+  await dialog(page, 'Soap').getByRole('button', { name: 'Add Stock' }).click()
+  await expect(itemName(page)).toBeFocused()
+  await office.goOnline()
+  await expect.poll(stocks).toEqual([5, 24])
+  expect((await serverRecords(page, 'products')).map(({ selling_price }) => selling_price)).toContain(300)
 })
 
 test('no AI changes a typed price, a photo outlives a look at the list, and a save that is left at once happens once', async ({

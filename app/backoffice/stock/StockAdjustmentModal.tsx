@@ -1,5 +1,6 @@
 import './adjust/stockDialog.css'
 import { type Ref, type UIEvent, useId, useRef } from 'react'
+import type { Product } from '../../data/products/product'
 import { getLocalProductById } from '../../data/products/productLookups'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
@@ -20,6 +21,8 @@ interface StockAdjustmentModalProps extends AdjustmentProps {
   /** Lays the dialog over the positioned element that it stands in, so that a keypad beside that stays in reach. */
   isInside?: boolean
   keypadBridgeRef?: Ref<StockKeypad>
+  /** At which the goods will sell once they are booked, where `submitAdjustment` sees to it. */
+  newPrice?: Product['selling_price']
 }
 
 const ACTIONS = [
@@ -85,7 +88,7 @@ function StockDialog(props: StockAdjustmentModalProps) {
         {product ? (
           <>
             <Message isFault>{task.fault}</Message>
-            <ProductFacts product={product} />
+            <ProductFacts product={product} newPrice={props.newPrice} />
             <Choice
               label="What happens to the stock"
               hideLabel

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { formatRupeesCompact } from '../../../../common/money'
 import { isLikeACode, LIKE_A_CODE } from '../../../../common/products/scannedCode'
 import { readNumber } from '../../../../common/text/numbers'
@@ -11,10 +11,11 @@ import { Button } from '../../../ui/controls/Button'
 import { NumberField } from '../../../ui/form/NumberField'
 import { useTask } from '../../../ui/form/useTask'
 import { Dialog } from '../../../ui/layers/Dialog'
+import { useProductRights } from '../../catalogue/useProductRights'
 import { type ProductFormStore, type Question, useProductForm, useProductFormStore } from '../state/store'
 import { chooseSupplier } from '../supplier/choice'
 import { AddStock } from './AddStock'
-import { codeOf, costOf } from './duplicates'
+import { changesByDelivery, codeOf, costOf, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
 import { saveProduct, showFault } from './saveProduct'
 
 type Asked<About extends Question['about']> = Extract<Question, { about: About }> & { onClose: () => void }
@@ -31,6 +32,8 @@ export function Questions() {
       return <StickerCountPrompt {...question} onClose={() => question.answer(null)} />
     case 'duplicate':
       return <DuplicateNotice {...question} onClose={onClose} />
+    case 'namesake':
+      return <NamesakeNotice {...question} onClose={onClose} />
     case 'whichProduct':
       return <ProductPicker {...question} onClose={onClose} />
     case 'stock':
@@ -117,10 +120,13 @@ function StickerCountPrompt({ quantity, answer, onClose }: Asked<'stickers'>) {
 
 const rupees = (amount: number | null) => (amount === null ? '—' : formatRupeesCompact(amount))
 
-function DuplicateNotice({ products, onClose }: Asked<'duplicate'>) {
+interface KnownProps {
+  products: readonly Product[]
+  onClose: () => void
+}
+
+function AlreadyThere({ products, onClose, children }: KnownProps & { children: ReactNode }) {
   const form = useProductFormStore()
-  const { barcode, quantity, costPrice, sellingPrice } = form.getState()
-  const isSeveral = products.length > 1
   const footer = (
     <>
       <Button variant="quiet" onClick={() => saveProduct(form, { isForced: true })}>
@@ -133,6 +139,16 @@ function DuplicateNotice({ products, onClose }: Asked<'duplicate'>) {
   )
   return (
     <Dialog title="Already in inventory" onClose={onClose} footer={footer}>
+      {children}
+    </Dialog>
+  )
+}
+
+function DuplicateNotice({ products, onClose }: KnownProps) {
+  const { barcode, quantity, costPrice, sellingPrice } = useProductFormStore().getState()
+  const isSeveral = products.length > 1
+  return (
+    <AlreadyThere products={products} onClose={onClose}>
       <p>
         Same barcode and sale price already in inventory{isSeveral ? ` (${products.length} items).` : '.'}
       </p>
@@ -144,13 +160,36 @@ function DuplicateNotice({ products, onClose }: Asked<'duplicate'>) {
           ? ' lets you choose which item to update.'
           : ` opens stock entry with qty ${quantity} at cost ${rupees(readTypedFigure(costPrice) ?? 0)}.`}
       </p>
-    </Dialog>
+    </AlreadyThere>
+  )
+}
+
+function NamesakeNotice({ products, onClose }: KnownProps) {
+  const { canEditProducts } = useProductRights()
+  const form = useProductFormStore()
+  const [product = {}, another] = products
+  const { selling_price: newPrice } = changesByDelivery(product, form.getState(), canEditProducts)
+  return (
+    <AlreadyThere products={products} onClose={onClose}>
+      <p className="[overflow-wrap:anywhere]">
+        You have “{product.product_name}” already
+        {another ? ` (${products.length} items)` : ` at ${rupees(readNumber(product.selling_price))}`}.
+      </p>
+      <p className="text-sm text-muted">
+        <b>Add New Item</b> creates a second product of this name. <b>Add Stock</b>
+        {another
+          ? ' lets you choose which item to update.'
+          : ` adds these to it${newPrice ? `, and all of them sell at ${formatRupeesCompact(newPrice)} from then on` : ''}.`}
+      </p>
+    </AlreadyThere>
   )
 }
 
 function ProductPicker({ products, onClose }: Asked<'whichProduct'>) {
   const form = useProductFormStore()
-  const { enableBarcode, barcode } = form.getState()
+  const { barcode, sellingPrice } = form.getState()
+  const sale = readTypedFigure(sellingPrice) ?? 0
+  const isSameCode = findMatchingInventoryByBarcodeAndPrice(products, barcode, sale).length > 0
   const cancel = (
     <Button variant="quiet" onClick={onClose}>
       Cancel
@@ -159,8 +198,10 @@ function ProductPicker({ products, onClose }: Asked<'whichProduct'>) {
   return (
     <Dialog title="Select item for stock" onClose={onClose} footer={cancel}>
       <p>
-        Several items share this {enableBarcode && barcode.trim() ? 'barcode' : 'name'} and sale price. Choose
-        which one to add stock to.
+        {isSameCode
+          ? 'Several items share this barcode and sale price.'
+          : 'You have several items of this name.'}{' '}
+        Choose which one to add stock to.
       </p>
       {products.map(product => (
         <button

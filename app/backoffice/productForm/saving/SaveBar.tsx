@@ -7,7 +7,12 @@ import { check } from '../../../ui/controls/icons'
 import { useDebounced } from '../../../ui/form/useDebounced'
 import { missingIn, NEEDED } from '../state/missing'
 import { useProductForm, useProductFormStore } from '../state/store'
-import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice, findNamesakes } from './duplicates'
+import {
+  describeProductForPicker,
+  findMatchingInventoryByBarcodeAndPrice,
+  findNamesakes,
+  hasPrice,
+} from './duplicates'
 import { addStockLabel, startAddStock } from './Questions'
 import { saveProduct } from './saveProduct'
 
@@ -19,7 +24,7 @@ export function SaveBar() {
   const form = useProductFormStore()
   const state = useProductForm(...NEEDED, 'saving')
   const { isEdit, saving, quantity } = state
-  const { matches, namesakes } = useMatches()
+  const { matches, namesakes, isOtherPrice } = useMatches()
   const missing = missingIn(state)
 
   const button = (press: () => unknown) => ({
@@ -45,7 +50,10 @@ export function SaveBar() {
       {/* Before the last figure, whose Enter saves. The name of the product just saved still stands there. */}
       {namesakes.length > 0 && quantity.trim() && (
         <>
-          <Known sign="You have this already" products={namesakes} />
+          <Known
+            sign={`You have this already${isOtherPrice ? ' at another price' : ''}`}
+            products={namesakes}
+          />
           <Button variant="quiet" {...button(() => startAddStock(form, namesakes))}>
             {addStockLabel(namesakes)}
           </Button>
@@ -90,19 +98,22 @@ function useMatches() {
     'productName',
     'variantName',
   )
-  const { productName, variantName } = state
+  const { productName, variantName, enableBarcode } = state
   const barcode = useDebounced(state.barcode, WATCH_AFTER_MS)
   const price = useDebounced(state.sellingPrice, WATCH_AFTER_MS)
   // What was found for an earlier barcode, such as that of the product just saved, says nothing about this one.
   const isSettled = barcode === state.barcode && price === state.sellingPrice
   const isWatched = isSettled && !state.isEdit && !state.host.importDraft
   const known = isWatched ? state.known : undefined
-  const code = state.enableBarcode ? barcode.trim() : ''
   return useMemo(() => {
+    const code = enableBarcode ? barcode : ''
     const sale = readTypedFigure(price) ?? 0
+    const typed = { variantName, enableBarcode, barcode, sellingPrice: price }
+    const namesakes = findNamesakes(known?.index.productsNamed(productName) ?? [], typed)
     return {
       matches: findMatchingInventoryByBarcodeAndPrice(known?.products ?? [], code, sale),
-      namesakes: code ? [] : findNamesakes(known?.index.productsNamed(productName) ?? [], variantName, sale),
+      namesakes,
+      isOtherPrice: sale > 0 && !namesakes.some(one => hasPrice(one, sale)),
     }
-  }, [known, code, price, productName, variantName])
+  }, [known, enableBarcode, barcode, price, productName, variantName])
 }

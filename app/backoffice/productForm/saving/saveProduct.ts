@@ -21,12 +21,13 @@ import { costToBook } from '../prices/priceRules'
 import { findUnreadDate, isFormShown, returnToTop } from '../state/enterOrder'
 import { rememberFigures } from '../state/memory'
 import { beginNextEntry, type ProductFormState, type ProductFormStore } from '../state/store'
+import { readKnownProducts } from '../suggestions/knownProducts'
 import { chooseSupplier, findBill } from '../supplier/choice'
 import { changesOfEdit, recordValuesOf } from './changes'
-import { findMatchingInventoryByBarcodeAndPrice } from './duplicates'
+import { findMatchingInventoryByBarcodeAndPrice, findNamesakes } from './duplicates'
 
 interface SaveOptions {
-  /** "Add New Item": a product with the same barcode and price is no reason to stop. */
+  /** "Add New Item": a product with the same barcode and price, or the same name, is no reason to stop. */
   isForced?: boolean
 }
 
@@ -82,6 +83,11 @@ async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promi
         'This barcode already belongs to a product. Return to the load list and link its remaining stock instead of creating a duplicate.',
       )
     if (products.length > 0) return form.setState({ question: { about: 'duplicate', products } })
+  }
+  if (!isForced && !importCreateProduct) {
+    const { index } = await readKnownProducts()
+    const products = findNamesakes(index.productsNamed(values.productName), values)
+    if (products.length > 0) return form.setState({ question: { about: 'namesake', products } })
   }
   const stickerCount = await countStickers(form, qty)
   if (stickerCount === null) return showToast('Product save cancelled')

@@ -2,9 +2,14 @@ import { expect, test } from 'vitest'
 import type { Product } from '../../../data/products/product'
 import { draftOf, valuesOfDraft } from '../state/draft'
 import { type Edit, followProduct, holdsUnsaved, openProduct } from '../state/opening'
-import { EMPTY_VALUES, NO_MARKS } from '../state/values'
+import { EMPTY_VALUES, NO_MARKS, type ProductValues } from '../state/values'
 import { changesOfEdit } from './changes'
-import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
+import {
+  changesByDelivery,
+  describeProductForPicker,
+  findMatchingInventoryByBarcodeAndPrice,
+  findNamesakes,
+} from './duplicates'
 
 const soap: Product = {
   id: 7,
@@ -74,6 +79,31 @@ test.each([
 ])('the barcode "%s" at %d is that of %d products', (barcode, price, count) => {
   const products = [soap, { selling_price: 250 }]
   expect(findMatchingInventoryByBarcodeAndPrice(products, barcode, price)).toHaveLength(count)
+})
+
+const cheap = { id: 1, selling_price: 100 }
+const dear = { id: 2, selling_price: 120, barcode: 'abc' }
+const red = { id: 3, selling_price: 100, variant_name: 'Red ' }
+test.each<[Partial<ProductValues>, Product[]]>([
+  [{}, [cheap, dear]],
+  [{ sellingPrice: '120' }, [dear]],
+  [{ sellingPrice: '150' }, [cheap, dear]],
+  [{ variantName: 'red', sellingPrice: '150' }, [red]],
+  [{ variantName: 'Blue' }, []],
+  [{ enableBarcode: true, barcode: 'ABC ', sellingPrice: '150' }, [dear]],
+  [{ enableBarcode: true, barcode: 'other' }, [cheap]],
+])('%j of a known name may be more of %j', (typed, found) => {
+  expect(findNamesakes([cheap, dear, red], { ...EMPTY_VALUES, ...typed })).toEqual(found)
+})
+
+test.each<[Partial<ProductValues>, boolean, object]>([
+  [{ sellingPrice: '120', costPrice: '90' }, true, { selling_price: 120 }],
+  [{ sellingPrice: '120', costPrice: '90' }, false, {}],
+  [{ sellingPrice: '12', costPrice: '90' }, true, {}],
+  [{ sellingPrice: '', costPrice: '90' }, true, {}],
+  [{ sellingPrice: '100', enableBarcode: true, barcode: 'abc' }, false, { barcode: 'abc' }],
+])('the delivery %j, where prices may be changed: %j, brings its product %j', (typed, may, changes) => {
+  expect(changesByDelivery(cheap, { ...EMPTY_VALUES, ...typed }, may)).toEqual(changes)
 })
 
 test('a product is described by what is known of it', () => {

@@ -37,6 +37,7 @@ export type Question =
   | { about: 'supplier'; name: string; isForced?: boolean }
   | { about: 'stickers'; quantity: number; answer: (count: number | null) => void }
   | { about: 'duplicate'; products: readonly Product[] }
+  | { about: 'namesake'; products: readonly Product[] }
   | { about: 'whichProduct'; products: readonly Product[] }
   | { about: 'stock'; product: Product }
 
