@@ -48,8 +48,8 @@ export function TillToast({ till }: { till: Till }) {
     })
   }, [till, isStacked])
   if (!toast) return null
-  const { message, barcode, isFault, duration = TOAST_MS } = toast.request
-  const addNewItem = () => openLayer(till, 'newItem', newItemFrom(barcode ?? '', { wasCode: true }))
+  const { message, barcode, isScanned, isFault, duration = TOAST_MS } = toast.request
+  const addNewItem = () => openLayer(till, 'newItem', newItemFrom(barcode ?? '', isScanned))
   return (
     <Notice
       key={toast.id}

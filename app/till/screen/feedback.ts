@@ -8,6 +8,8 @@ export interface ToastRequest {
   duration?: number
   /** Offers to create a new item with this code. */
   barcode?: string | null
+  /** No hand has typed that code. */
+  isScanned?: boolean
   /** Something was refused or went wrong. */
   isFault?: boolean
 }
@@ -48,9 +50,13 @@ export function showTillFault(message: string, duration = 3000): void {
 }
 
 /** A code sold nothing. Said until goods come onto the bill, lest it seems to be said of them. */
-export function showScanFault(message: string, duration = 3000, barcode: string | null = null): void {
+export function showScanFault(
+  message: string,
+  duration = 3000,
+  unknown: Pick<ToastRequest, 'barcode' | 'isScanned'> = {},
+): void {
   playErrorBeep()
-  show({ message, duration, barcode, isFault: true })
+  show({ message, duration, ...unknown, isFault: true })
   isAboutScan = true
 }
 

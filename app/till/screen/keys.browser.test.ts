@@ -143,6 +143,18 @@ test('"Item not found" is told as a failure, until the next good scan', async ()
   expect(heard.slice(1)).toEqual(['hidden'])
 })
 
+test('a new item is offered for what nobody knows, which is a code only if it was scanned', async () => {
+  const offered: unknown[] = []
+  const hear = ({ detail }: CustomEventInit) => offered.push([detail.barcode, detail.isScanned])
+  window.addEventListener('posToast:show', hear)
+  onTestFinished(() => window.removeEventListener('posToast:show', hear))
+  till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
+  await typeByHand(...'7UP', 'Enter')
+  await expect.poll(() => offered, { timeout: 10_000 }).toEqual([['7UP', false]])
+  scan('SKU-12')
+  await expect.poll(() => offered.at(-1), { timeout: 10_000 }).toEqual(['SKU-12', true])
+})
+
 test('Enter takes the only product that the typed text finds, and of several marks the first', async () => {
   const names = ['Rice 5kg', 'Soap Bar', 'Soap Dish']
   await bulkUpsert(

@@ -104,7 +104,7 @@ function enterText(till: Till, typed: string, isScanned = false, miss = 'Item no
       }
       // The next code may be on its way: the bar is free from now on.
       clearSearch(till)
-      void lookUpCode(till, meaning.code, meaning.lookUps, miss, whole)
+      void lookUpCode(till, meaning.code, meaning.lookUps, { isScanned, miss, whole })
   }
 }
 
@@ -159,8 +159,7 @@ async function lookUpCode(
   till: Till,
   code: string,
   places: readonly LookUp[],
-  miss: string,
-  whole: string,
+  { isScanned, miss, whole }: { isScanned: boolean; miss: string; whole: string },
 ): Promise<void> {
   let fault = ''
   try {
@@ -180,7 +179,7 @@ async function lookUpCode(
   else if (await areProductsComing())
     showScanFault('The products are still on their way to this device. Scan it again in a moment.', 5000)
   else if (runningRecheck(till.getState())) tellRecheckMiss(till)
-  else showScanFault(miss, NOT_FOUND_MS, mayAddItems(till.getState()) ? code : null)
+  else showScanFault(miss, NOT_FOUND_MS, mayAddItems(till.getState()) ? { barcode: code, isScanned } : {})
 }
 
 async function sellByCode(till: Till, code: string): Promise<boolean> {
