@@ -20,6 +20,8 @@ test.each([
 
 test.each([
   [{ cash_breakdown: '{"20":3,"500":"1","50":0,"0":4}' }, [500, 60]],
+  [{ cash_breakdown: { 500: 1, 20: 3 }, closing_cash: 560 }, [500, 60]],
+  [{ cash_breakdown: { 500: 1, 20: 3 }, closing_cash: 540 }, []],
   [{ notes_breakdown: '{broken' }, []],
   [{ opening_notes_breakdown: { 20: 1 } }, []],
 ])('the closing count of %o', (register, amounts) => {

@@ -44,10 +44,16 @@ const less = (amount: number, other: number) => toRupees(readCents(amount) - rea
 
 export const formatRegisterTime = (time: unknown) => formatApiDateTime(time, { hour12: true })
 
-/** The notes and coins that were counted when the register was opened, or last closed. */
+/**
+ * The notes and coins that were counted when the register was opened, or last closed. Of a sum that was corrected since,
+ * nobody knows them.
+ */
 export function getSessionNotesBreakdown(register: RegisterSession, kind: keyof typeof COUNT_FIELDS): Count {
-  const count = readStoredJson(COUNT_FIELDS[kind].map(name => register[name]).find(Boolean))
-  return typeof count === 'object' && !Array.isArray(count) ? { ...count } : {}
+  const stored = readStoredJson(COUNT_FIELDS[kind].map(name => register[name]).find(Boolean))
+  const count = typeof stored === 'object' && !Array.isArray(stored) ? { ...stored } : {}
+  const { counted } = storedCashOf(register)
+  const isCorrected = kind === 'closing' && counted !== null && counted !== countTotalOf(count)
+  return isCorrected ? {} : count
 }
 
 /** Those of which there are any, largest first. */
