@@ -6,9 +6,10 @@ import { readTillCashier, setTillCashierSource } from '../data/registers/session
 import { setTillSession } from '../data/sales/tillSession'
 import { clearSelectedCashier } from '../data/selectedCashier'
 import { onAppEvent } from '../foundation/events'
+import { setComingSource } from '../storage/live/useRecordsComing'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
 import { webSocketService } from '../sync/realtime/webSocketService'
-import { awaitArrival } from '../sync/service/arrival'
+import { areProductsComing, awaitArrival } from '../sync/service/arrival'
 import { clearPosCashier, readPosCashierSession } from '../till/access/cashierSession'
 import { clearApprovalLog } from '../till/approvals/approvalLog'
 import { createServiceRunner } from './serviceRunner'
@@ -22,6 +23,8 @@ setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 setProductRepair(ids => repairRowsByIds('products', ids))
 setTillCashierSource(readPosCashierSession)
 setArrivalSource(awaitArrival)
+// Staff, customers and suppliers come with the products.
+setComingSource(areProductsComing)
 onAppEvent('sessionEnded', clearPosCashier)
 onAppEvent('sessionEnded', clearApprovalLog)
 // Whoever signs in next would sell into the drawer of the one before him.

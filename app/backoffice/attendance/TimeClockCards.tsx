@@ -7,6 +7,7 @@ import type { OnClock, TimeClock } from '../../data/timecards/timeClock'
 import type { Timecard } from '../../data/timecards/timecards'
 import { clockInEmployee, clockOutTimecard } from '../../data/timecards/timecardWrites'
 import { showToast } from '../../foundation/events'
+import { useRecordsComing } from '../../storage/live/useRecordsComing'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { Message } from '../../ui/form/Message'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
@@ -16,6 +17,12 @@ import { ClockOutDialog } from './clock/ClockOutDialog'
 import { WorkingPlaceDialog } from './clock/WorkingPlaceDialog'
 
 const NOBODY: OnClock[] = []
+const IN_TAB = 'No active employees. Add employees in the Employees tab.'
+const NO_ONE = {
+  page: IN_TAB,
+  hub: 'No active employees. Tap Employees to add your team.',
+  posCart: IN_TAB,
+}
 const LOADING = { page: 'Loading timecards…', hub: 'Loading time cards…', posCart: 'Loading time clock…' }
 
 async function clockIn(employee: Employee, place: string | null) {
@@ -49,6 +56,7 @@ export function TimeClockCards({ variant, data, error }: TimeClockCardsProps) {
     step: 24,
     resetKey: variant,
   })
+  const areComing = useRecordsComing(data?.people.length === 0)
   if (!data) {
     if (error) return <Message isFault>{error}</Message>
     return isAtTill ? (
@@ -76,9 +84,7 @@ export function TimeClockCards({ variant, data, error }: TimeClockCardsProps) {
           isAtTill ? 'panel-none' : 'rounded-card border border-line border-dashed p-8 text-center text-muted'
         }
       >
-        {variant === 'hub'
-          ? 'No active employees. Tap Employees to add your team.'
-          : 'No active employees. Add employees in the Employees tab.'}
+        {areComing ? 'The employees are on their way to this device.' : NO_ONE[variant]}
       </p>
     )
   const { employee, card } = asked ?? {}

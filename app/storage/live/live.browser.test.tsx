@@ -12,6 +12,7 @@ import type { StoredChanges } from './changes'
 import { followStored } from './followStored'
 import { onStored } from './onStored'
 import { useLive } from './useLive'
+import { setComingSource } from './useRecordsComing'
 
 beforeEach(withoutOfflineDB)
 
@@ -103,6 +104,20 @@ test('a list shows its failure, tries again and follows commits', async () => {
   read.mockResolvedValue(['Perera'])
   await storeSupplier(1)
   await expect.element(page.getByText('Perera')).toBeVisible()
+})
+
+test('while the first download of a device goes on, an empty list says nothing of "none"', async () => {
+  // The database is held up at first.
+  const ask = vi
+    .fn<() => Promise<boolean>>()
+    .mockRejectedValueOnce(new Error('Blocked'))
+    .mockResolvedValue(true)
+  setComingSource(ask)
+  onTestFinished(() => setComingSource(async () => false))
+  show(<Names read={async () => []} />)
+  await expect.element(page.getByText('Nobody')).toBeVisible()
+  await expect.element(page.getByRole('status'), { timeout: 5_000 }).toHaveTextContent('Loading')
+  await expect.element(page.getByText('Nobody')).not.toBeInTheDocument()
 })
 
 test.each(['question', 'branch'])(

@@ -2,6 +2,7 @@ import { Refusal } from '../../../common/refusal'
 import { type Reading, useReading } from '../../foundation/reading/useReading'
 import type { StoredKind } from './changes'
 import { followStored } from './followStored'
+import { useRecordsComing } from './useRecordsComing'
 
 const UNREADABLE = 'The data on this device could not be read. Nothing was changed.'
 
@@ -18,7 +19,7 @@ export function useLive<Data>(
   asked?: unknown,
   restMs?: number,
 ): Reading<Data> {
-  return useReading<Data>(JSON.stringify([kinds, asked]), {
+  const reading = useReading<Data>(JSON.stringify([kinds, asked]), {
     follow: readAgain => followStored(kinds, readAgain, restMs),
     async read() {
       try {
@@ -30,4 +31,10 @@ export function useLive<Data>(
       }
     },
   })
+  const { data, forms } = reading
+  // Nobody is invited to enter anew what the shop has long had.
+  const areComing = useRecordsComing(Array.isArray(data) && data.length === 0)
+  return areComing && forms.status === 'ready'
+    ? { ...reading, forms: { ...forms, status: 'coming' } }
+    : reading
 }

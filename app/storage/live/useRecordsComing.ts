@@ -1,18 +1,25 @@
 import { useEffect, useState } from 'react'
-import { areProductsComing } from './arrival'
 
 const ASK_AGAIN_MS = 2_000
 
+let areRecordsComing: () => Promise<boolean> = async () => false
+
+/** Sync lies above; the start-up hands over the function that knows how far the first download is. */
+export function setComingSource(source: typeof areRecordsComing): void {
+  areRecordsComing = source
+}
+
 /** Whether a list is empty only because this device is new; undefined until that is known. */
-export function useProductsComing(isEmpty: boolean): boolean | undefined {
+export function useRecordsComing(isEmpty: boolean): boolean | undefined {
   const [areComing, setComing] = useState<boolean>()
   useEffect(() => {
     if (!isEmpty) return
     let timer = 0
     const ask = async () => {
-      const answer = await areProductsComing()
+      // A database that does not open is told of by whoever reads the list.
+      const answer = await areRecordsComing().catch(() => undefined)
       setComing(answer)
-      if (answer && timer >= 0) timer = window.setTimeout(ask, ASK_AGAIN_MS)
+      if (answer !== false && timer >= 0) timer = window.setTimeout(ask, ASK_AGAIN_MS)
     }
     void ask()
     return () => {
@@ -20,5 +27,5 @@ export function useProductsComing(isEmpty: boolean): boolean | undefined {
       timer = -1
     }
   }, [isEmpty])
-  return areComing
+  return isEmpty ? areComing : false
 }

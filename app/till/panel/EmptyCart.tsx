@@ -2,7 +2,7 @@ import './panel.css'
 import { type ComponentType, startTransition, useEffect, useState, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { whenIdle } from '../../foundation/whenIdle'
-import { useProductsComing } from '../../sync/service/useProductsComing'
+import { useRecordsComing } from '../../storage/live/useRecordsComing'
 import { Icon } from '../../ui/controls/Icon'
 import { cart } from '../../ui/controls/icons'
 import { CashierLock } from '../access/CashierLock'
@@ -19,7 +19,7 @@ export function EmptyCart({ till }: { till: Till }) {
   const hasSold = useStore(till, ({ feeds }) => feeds.lastBill !== null)
   const hasProducts = useSyncExternalStore(catalogue.subscribe, () => catalogue.all().length > 0)
   const canAddItems = useStore(till, mayAddItems)
-  const isNewShop = useProductsComing(!hasProducts) === false && !hasProducts && !hasSold
+  const isNewShop = useRecordsComing(!hasProducts) === false && !hasProducts && !hasSold
   return (
     <>
       <div className={hasFailed ? 'till-empty' : 'panel-hint'}>

@@ -3,8 +3,11 @@ import { Button } from '../controls/Button'
 import { Icon } from '../controls/Icon'
 import { warning, wifiOff } from '../controls/icons'
 
-/** Where the rows of a list come from, as far as the screen must tell it. */
-export type ListStatus = 'ready' | 'loading' | 'error' | 'offline'
+/**
+ * Where the rows of a list come from, as far as the screen must tell it. While they are `coming` the device is new: what
+ * is there could be read, and more is being downloaded.
+ */
+export type ListStatus = 'ready' | 'loading' | 'coming' | 'error' | 'offline'
 
 export interface ListForms {
   status?: ListStatus
@@ -23,7 +26,7 @@ export interface ListForms {
 export function ListNotice(forms: ListForms) {
   const { status = 'ready', empty, loadingText = 'Loading', fault, onRetry } = forms
   const { faultTitle = 'This list could not be loaded', retryLabel = 'Try again' } = forms
-  if (status === 'loading') return <ListSkeleton label={loadingText} />
+  if (status === 'loading' || status === 'coming') return <ListSkeleton label={loadingText} />
   const retry = onRetry && (
     <Button variant="quiet" onClick={onRetry}>
       {retryLabel}

@@ -1,7 +1,7 @@
 import { memo, useDeferredValue, useEffect, useMemo, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import type { Product } from '../../../data/products/product'
-import { useProductsComing } from '../../../sync/service/useProductsComing'
+import { useRecordsComing } from '../../../storage/live/useRecordsComing'
 import { Button } from '../../../ui/controls/Button'
 import { box } from '../../../ui/controls/icons'
 import { Spinner } from '../../../ui/controls/Spinner'
@@ -37,7 +37,7 @@ export const ProductGroupGrid = memo(function ProductGroupGrid() {
       })),
     ),
   )
-  const areComing = useProductsComing(!hasProducts)
+  const areComing = useRecordsComing(!hasProducts)
   const grid = useRef<HTMLDivElement>(null)
   useRoomsOfCards(grid, [...groups.keys()])
   const isGrouping = useScreen(state => state.filters.groupBy === 'name') && groupBy !== 'name'
@@ -53,7 +53,7 @@ export const ProductGroupGrid = memo(function ProductGroupGrid() {
       )}
       {groups.size === 0 && (
         <ListNotice
-          status={error ? 'error' : isLoading || (areComing && !hasProducts) ? 'loading' : 'ready'}
+          status={error ? 'error' : isLoading || areComing ? 'loading' : 'ready'}
           loadingText="Loading products..."
           faultTitle={error ?? undefined}
           onRetry={refresh}
