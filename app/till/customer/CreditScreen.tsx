@@ -19,6 +19,7 @@ import { Select } from '../../ui/controls/Select'
 import { Message } from '../../ui/form/Message'
 import { TextField } from '../../ui/form/TextField'
 import { useTask } from '../../ui/form/useTask'
+import { useChangedWork } from '../../ui/layers/unsavedWork'
 import { TillSheet } from '../entry/TillSheet'
 import { takeKeypad } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
@@ -43,6 +44,7 @@ export function CreditScreen({ till, onClose, onChosen }: CreditScreenProps) {
   const [listed, setListed] = useState<Customer | null>(null)
   const [isAdding, setAdding] = useState(false)
   const [details, setDetails] = useState(NO_DETAILS)
+  useChangedWork(details)
   const [employeeKey, setEmployeeKey] = useState<string | null>(null)
   const task = useTask()
   const { data: employees = [] } = useLive(['employees'], () => listRecords('employees'))

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { shop } from '../../auth/testing'
 import { show } from '../../ui/testing'
 import { putAtEnd, putOnTop } from '../cart/bill'
@@ -46,4 +46,17 @@ test("a debtor's number that is typed with the country's code keeps its last dig
   const phone = page.getByLabelText('Enter 10-digit phone:')
   await phone.fill('+94 77 123 4567')
   await expect.element(phone).toHaveValue('0771234567')
+})
+
+test('Back asks before it loses the debtor who is being entered', async () => {
+  const till = createTillStore({ id: 7, ...shop })
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
+  openLayer(till, 'payment')
+  show(<PaymentModal till={till} />)
+  await page.getByRole('button', { name: 'Credit Sale' }).click()
+  await page.getByRole('button', { name: 'Add New Customer' }).click()
+  await userEvent.type(page.getByLabelText('Customer Name'), 'Perera')
+  history.back()
+  await page.getByRole('alertdialog', { name: 'Leave without saving?' }).getByText('Stay').click()
+  await expect.element(page.getByLabelText('Customer Name')).toHaveValue('Perera')
 })
