@@ -70,25 +70,30 @@ test('each stretch of a register is booked by one close, however late another on
   expect(await stored('accounts')).toMatchObject([{ current_balance: 123 }])
 })
 
-test('a card bill that arrives after its register was closed still reaches the account, once', async () => {
+/** A drawer that is open since then, and what its cards take lies on the shop's account. */
+async function openDrawer(openedMs: number, commission_percent = 0) {
   const { push, addProduct, storedWithFirst: stored } = await pushingShop()
   const product = await addProduct()
   const [account] = await stored('accounts')
   const card = (await stored('pos_v3_payment_methods')).find(method => method.method_code === 'card')
-  const bill = (quantity: number) =>
-    sale(product, quantity, { cash_register_id: register_number, payment_method: 'card' })
-  // The clock of its till runs an hour ahead.
-  const opened_at = new Date(Date.now() + 3_600_000).toISOString()
-  const opening = { register_number, opened_at, status: 'open' }
+  const opening = { register_number, opened_at: new Date(openedMs).toISOString(), status: 'open' }
   const { new_ids } = await push([
     { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
     {
       entity: 'pos_v3_payment_methods',
       action: 'update',
       entity_id: card?.id,
-      data: { ledger_account_id: account?.id, commission_percent: 10 },
+      data: { ledger_account_id: account?.id, commission_percent },
     },
   ])
+  const bill = (quantity: number) =>
+    sale(product, quantity, { cash_register_id: register_number, payment_method: 'card' })
+  return { push, stored, account, bill, entity_id: new_ids.reg }
+}
+
+test('a card bill that arrives after its register was closed still reaches the account, once', async () => {
+  // The clock of its till runs an hour ahead.
+  const { push, stored, account, bill, entity_id } = await openDrawer(Date.now() + 3_600_000, 10)
   const [known, late] = [bill(2), bill(1)]
   const data = {
     status: 'closed',
@@ -97,7 +102,7 @@ test('a card bill that arrives after its register was closed still reaches the a
     // Its device has booked this bill, though the till that made it has not sent it yet.
     close_postings: { 'income:card': 270, 'income:card:commission': 30 },
   }
-  await push([{ entity: 'cash_registers', action: 'update', entity_id: new_ids.reg, data }])
+  await push([{ entity: 'cash_registers', action: 'update', entity_id, data }])
   for (const one of [known, late, late]) await push([one], { device: 'b' })
   expect(await stored('transactions')).toMatchObject([
     {
@@ -113,10 +118,7 @@ test('a card bill that arrives after its register was closed still reaches the a
 })
 
 test('what others sold and paid in a drawer is booked also when its close did not know of it', async () => {
-  const { push, addProduct, storedWithFirst: stored } = await pushingShop()
-  const product = await addProduct()
-  const [account] = await stored('accounts')
-  const card = (await stored('pos_v3_payment_methods')).find(method => method.method_code === 'card')
+  const { push, stored, account, bill, entity_id } = await openDrawer(Date.now())
   const pay = (local_id: string, amount: number): Sent => ({
     ...{ entity: 'expense', action: 'create', local_id },
     data: {
@@ -124,19 +126,7 @@ test('what others sold and paid in a drawer is booked also when its close did no
       ...{ amount, cash_register_id: register_number },
     },
   })
-  const opening = { register_number, opened_at: new Date().toISOString(), status: 'open' }
-  const { new_ids } = await push([
-    { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
-    {
-      entity: 'pos_v3_payment_methods',
-      action: 'update',
-      entity_id: card?.id,
-      data: { ledger_account_id: account?.id },
-    },
-    sale(product, 2, { cash_register_id: register_number, payment_method: 'card' }),
-    pay('known', 90),
-    pay('unknown', 400),
-  ])
+  await push([bill(2), pay('known', 90), pay('unknown', 400)])
   const register_closed_at = new Date().toISOString()
   const closed_stretch = stretchOf({ register_number })
   const close = { status: 'closed', closed_at: register_closed_at, closed_stretch }
@@ -149,7 +139,7 @@ test('what others sold and paid in a drawer is booked also when its close did no
   })
   const { errors } = await push([
     {
-      ...{ entity: 'cash_registers', action: 'update', entity_id: new_ids.reg },
+      ...{ entity: 'cash_registers', action: 'update', entity_id },
       data: { ...close, close_postings: { 'exp:known': 70, 'taken:exp:known': 70 } },
     },
     row('Income', 'to_account_id'),
