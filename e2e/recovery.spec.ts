@@ -71,6 +71,7 @@ test('a till gives back what a restored server has lost, once, and names its uns
     await expect(page.getByText('Sync finished.')).toBeVisible(PATIENT)
     await press(page, 'Verify')
     await expect(page.getByText('OK', { exact: true })).toBeVisible()
+    await expect(page.getByText('Inventory:').locator('..')).toHaveText('Inventory:2')
     await page.getByRole('combobox', { name: /^Select table/ }).click()
     await page.getByRole('option', { name: /^sale_items/ }).click()
     await expect(page.getByRole('cell', { name: 'first-item-0' })).toBeAttached()

@@ -1,11 +1,14 @@
+import { stockOf } from '../../../../common/products/summary'
 import { authService } from '../../../auth/authService'
 import type { SessionUser } from '../../../auth/types'
+import type { Product } from '../../../data/products/product'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { getIndexedDBFactory } from '../../../foundation/indexedDb'
 import { openOfflineDB } from '../../../storage/database/connection'
 import { getMeta } from '../../../storage/database/meta'
 import { answer } from '../../../storage/database/requests'
 import { listOutbox } from '../../../storage/outbox/outbox'
+import { getProductsInPages } from '../../../storage/reads/pages'
 import { getStoreCount, read } from '../../../storage/reads/queries'
 import { getTablesStoreStats } from '../../../storage/reads/viewerRows'
 import { v3Keys } from '../../../sync/stream/streamKeys'
@@ -15,7 +18,7 @@ const COUNTS = [
   ['categories', 'categories', () => countKind('categories')],
   ['suppliers', 'suppliers', () => countKind('suppliers')],
   ['sales', 'sales', () => countKind('sales')],
-  ['inventory', 'inventory', () => getStoreCount('inventory')],
+  ['inventory', 'inventory', () => countInStock()],
   ['stock_movements', 'stock movements', () => getStoreCount('stock_movements')],
   ['outboxPending', 'outbox', async () => (await listOutbox('pending')).length],
 ] as const
@@ -38,6 +41,9 @@ export interface OfflineDbVerification {
 }
 
 const countKind = async (table: string) => answer((await read('tables')).index('table').count(table))
+
+/** Stock has no records of its own: it stands on the products. */
+const countInStock = async () => (await getProductsInPages<Product>()).filter(one => stockOf(one) > 0).length
 
 /** Whether this device's database is fit to sell from. Never fails: the result says what went wrong. */
 async function runOfflineDbVerification(): Promise<OfflineDbVerification> {
