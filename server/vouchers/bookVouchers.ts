@@ -1,6 +1,6 @@
 import { readCents, sumOf, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
-import { isReportableSale } from '../../common/sale/classification'
+import { isRefundReceipt, isReportableSale } from '../../common/sale/classification'
 import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
@@ -123,7 +123,7 @@ const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
 
 /** What a bill leaves for the vouchers on it, once its goods are paid. Goods that came back pay as far as a token says so. */
 function centsForVouchers(bill: Bill, tokens: ReadonlyMap<string, number>): number {
-  if (!isReportableSale({ ...bill, deleted_at: null })) return 0
+  if (!isReportableSale({ ...bill, deleted_at: null }) || isRefundReceipt(bill)) return 0
   let goods = 0
   const back = new Map<string, number>()
   for (const line of readStoredList<Fields>(bill.items)) {
