@@ -31,8 +31,8 @@ interface Rule extends Record<WriteAction, Rights> {
   ofMaker?: readonly string[]
   /** These changes are for owners and admins. */
   isReserved?: (action: WriteAction, fields: Fields, stored?: Fields) => boolean
-  /** It belongs to the person in its `user_id`. Owners and admins write it too: they send what others left waiting. */
-  isPersonal?: true
+  /** It belongs to the person in this field. Owners and admins write it too: they send what others left waiting. */
+  belongsTo?: 'user_id' | 'created_by'
 }
 
 const MEMBER: Rights = ['member']
@@ -134,8 +134,9 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   employee_earnings_items: OPEN,
 
   pos_v3_payment_methods: OPEN,
-  pos_v3_printers: OPEN,
-  pos_v3_custom_buttons: { ...OPEN, isPersonal: true },
+  // What a person prints comes out of his own.
+  pos_v3_printers: { ...OPEN, belongsTo: 'created_by' },
+  pos_v3_custom_buttons: { ...OPEN, belongsTo: 'user_id' },
   barcode_sticker_settings: OPEN,
   print_jobs: OPEN,
 
@@ -194,9 +195,9 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
   const rule = RULES[kind]
   const holdsAny = (rights: Rights = []) => rights.some(right => holds(holder, right))
   if (
-    rule.isPersonal &&
+    rule.belongsTo &&
     !isFullRole(holder.role) &&
-    !isHis(holder, action === 'create' ? fields : stored, fields)
+    !isHis(holder, rule.belongsTo, action === 'create' ? fields : stored, fields)
   )
     return false
   if (!isFullRole(holder.role) && rule.isReserved?.(action, fields, stored)) return false
@@ -224,8 +225,8 @@ const leavesSums = ({ kind, action, fields }: Write, stored?: Fields) =>
   !isReportableSale({ ...stored, ...fields, deleted_at: null })
 
 /** Before the change and after it. */
-const isHis = ({ user_id }: Holder, before: Fields | undefined, fields: Fields) =>
-  [before, { ...before, ...fields }].every(record => Number(record?.user_id) === user_id)
+const isHis = ({ user_id }: Holder, owner: string, before: Fields | undefined, fields: Fields) =>
+  [before, { ...before, ...fields }].every(record => Number(record?.[owner]) === user_id)
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 

@@ -1,3 +1,4 @@
+import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
@@ -22,7 +23,8 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   const known = await findByLocalIds(records, kind, place.business_id, localIdsOf(changes))
 
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
-  const rows = fresh.map(change => newRow(work, change))
+  const colleagues = await findColleagues(work, fresh)
+  const rows = fresh.map(change => newRow(work, change, colleagues))
   await resolveReferences(
     records,
     place.business_id,
@@ -97,19 +99,36 @@ async function store(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise
   return EFFECTS[kind]?.create?.(records, rows) ?? records.createAll(rows)
 }
 
-function newRow(work: Work, change: Change): NewRow {
+/**
+ * The others in whose names these were made: a till books in the name of whoever stands there, and sends what somebody
+ * else has left waiting on it, also after he has left the shop.
+ */
+async function findColleagues({ records, personId }: Work, changes: Change[]): Promise<Set<number>> {
+  const others = changes.flatMap(({ fields: { created_by } }) =>
+    isServerId(created_by) && created_by !== personId ? Number(created_by) : [],
+  )
+  if (others.length === 0) return new Set()
+  const members = await records.query<{ user_id: number }>(
+    `select (data->>'user_id')::bigint as user_id from business_users
+      where business_id = $1 and (data->>'user_id')::bigint = any($2)`,
+    [changes[0]?.place.business_id, others],
+  )
+  return new Set(members.map(({ user_id }) => user_id))
+}
+
+function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
   const { kind, place, localId, fields } = change
   refuseWipedBranch(work, change)
   requireBranch(work, place)
   const { created_at, deleted_at, created_by, ...data } = fields
-  requireWriter(work, { kind, action: 'create', fields: data })
+  const maker = colleagues.has(Number(created_by)) ? Number(created_by) : work.personId
+  requireWriter(work, { kind, action: 'create', fields: { ...data, created_by: maker } })
   if (kind === 'products' && !mayPublish(work.member))
     for (const field of PUBLISHES) if (data[field]) data[field] = false
   if (Object.keys(data).length === 0) throw new Refusal(422, 'This new record has no content.')
   return Object.assign(data, place, {
-    created_by: created_by ?? work.personId,
-    // A till books in the name of whoever stands there.
-    ...(Boolean(created_by) && Number(created_by) !== work.personId && { sent_by: work.personId }),
+    created_by: maker,
+    ...(maker !== work.personId && { sent_by: work.personId }),
     kind,
     local_id: localId,
     created_at: timeOf(created_at, work.records.time.getTime()) ?? work.records.time.toISOString(),

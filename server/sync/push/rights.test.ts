@@ -85,9 +85,9 @@ test('every kind and action, with and without its right, by push and by relay', 
     const kind = entity as Kind // a key of the table
     const [create, update, remove] = NEEDS[kind] ?? (pushedAs ? OPEN : CLOSED)
     const isOfPeople = PEOPLE.includes(kind)
-    const user_id = kind === 'pos_v3_custom_buttons' ? cashier.person.id : 1
-    const target = async () => (isOfPeople ? 1 : (await plant(kind, { user_id }))?.id)
-    const data = { notes: 'changed', user_id, role: 'cashier', username: 'x', email: 'x@example.com' }
+    const own = { user_id: cashier.person.id, created_by: cashier.person.id }
+    const target = async () => (isOfPeople ? 1 : (await plant(kind, own))?.id)
+    const data = { notes: 'changed', ...own, role: 'cashier', username: 'x', email: 'x@example.com' }
     const cases: [string | null, Sent][] = [
       [create, { entity, action: 'create', local_id: unique('new'), data }],
       [update, { entity, action: 'update', entity_id: await target(), data }],
@@ -233,8 +233,8 @@ test('a cashier without any right sells, refunds and closes; he edits no product
   expect((await stored('products'))[0]?.brand).toBeUndefined()
 })
 
-test("what somebody books in a colleague's name says who sent it, and an edit does not change that", async () => {
-  const { push, cashier, owner, stored, addProduct } = await openShop()
+test("what somebody books in a colleague's name says who sent it, an edit does not change that, and a stranger has made nothing", async () => {
+  const { push, cashier, owner, stored, addProduct, server } = await openShop()
   const soap = await addProduct()
   const [own, other] = [{ created_by: cashier.person.id }, { created_by: owner.person.id }]
   const bill = sale(soap, 1, { ...other, sent_by: owner.person.id })
@@ -251,6 +251,11 @@ test("what somebody books in a colleague's name says who sent it, and an edit do
   expect(await stored('sales')).toMatchObject([own, { ...named, notes: 'later' }])
   expect((await stored('sales'))[0]).not.toHaveProperty('sent_by')
   expect(await stored('expenses')).toMatchObject([named])
+
+  const stranger = (await newShop(server)).owner.person.id
+  for (const created_by of [stranger, 'somebody'])
+    await push([{ ...expense, local_id: unique('lunch'), data: { amount: 1, created_by } }], { by: cashier })
+  expect((await stored('expenses')).slice(1)).toMatchObject([own, own])
 })
 
 test('a device gets the true records of its own branches, with what a change may have moved', async () => {
@@ -288,22 +293,29 @@ test('a device gets the true records of its own branches, with what a change may
   expect((await ask((await newShop(server)).owner)).status).toBe(403)
 })
 
-test("a cashier writes his own keys of the keypad, and nobody else's", async () => {
+test.each([
+  ['pos_v3_custom_buttons', 'user_id'],
+  ['pos_v3_printers', 'created_by'],
+] as const)("a cashier writes his own %s, and nobody else's", async (entity, owner_id) => {
   const { server, businessId, branchId, owner, push, stored } = await pushingShop()
   const by = await hire(server, businessId, branchId, 'cashier')
-  const [his, owners] = [{ user_id: by.person.id }, { user_id: owner.person.id }]
+  const [his, owners] = [{ [owner_id]: by.person.id }, { [owner_id]: owner.person.id }]
   const key = (action: Sent['action'], local_id: string, data: Sent['data']) => [
-    { entity: 'pos_v3_custom_buttons', action, local_id, data },
+    { entity, action, local_id, data },
   ]
   await push(key('create', 'owners', { value: '10%', ...owners }))
   const tries = [
     [key('create', 'his', { value: '5%', ...his }), true],
     [key('update', 'his', { value: '6%' }), true],
-    [key('update', 'his', owners), false],
+    // Taken, and of no effect: no edit changes who made a record.
+    [key('update', 'his', owners), owner_id === 'created_by'],
     [key('create', 'planted', { value: '100%', ...owners }), false],
     [key('update', 'owners', { value: '100%', ...his }), false],
     [key('delete', 'owners', {}), false],
   ] as const
   for (const [changes, isTaken] of tries) expect((await push(changes, { by })).success).toBe(isTaken)
-  expect(await stored('pos_v3_custom_buttons')).toMatchObject([{ value: '10%' }, { value: '6%' }])
+  expect(await stored(entity)).toMatchObject([
+    { value: '10%', ...owners },
+    { value: '6%', ...his },
+  ])
 })

@@ -59,7 +59,8 @@ test('a change goes straight to whoever may see it, from whoever may write it', 
   const bill = { ...relay('sale', { total: 5 }), action: 'create', entity_id: 'new' }
   const secret = { pos_cashier_pin: '1234', pos_cashier_pin_hash: '$2b', current_balance: 9 }
   till.socket.send({ ...bill, data: { ...bill.data, ...secret } })
-  till.socket.send(relay('customer', {}))
+  // Whoever made a record is no matter of an edit.
+  till.socket.send(relay('customer', { created_by: 1 }))
 
   expect(await other.socket.next('relay_change')).toEqual(bill)
   expect(await other.socket.next('relay_change')).toEqual(relay('customer', {}))

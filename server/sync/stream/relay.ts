@@ -131,6 +131,8 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
     const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)
     if (!(await mayRelay(database, member, change, data, branchId))) return null
+    // What somebody has made stays his.
+    if (change.action !== 'create') delete data.created_by
     // Peers store it before the server has seen it.
     return { businessId, branchId, from: id, message: { ...message, data: soundRecord(change.kind, data) } }
   } catch (error) {
