@@ -127,8 +127,10 @@ test('millions of parts in one message are refused before they are read, and a l
   const push = async ({ call }: Caller, changes: object[]) =>
     (await call('POST', '/api/v1/sync/push', { changes })).status
   expect(await push(neighbour.owner, [sale(0, 1, { note: 'x'.repeat(5_000_000) })])).toBe(200)
-  expect(await push(owner, parts(2e5))).toBe(429)
   expect(await push(owner, parts(5e6))).toBe(429)
+  // No sale waits for bulk work of its own shop.
+  expect(await push(owner, [sale(0, 1)])).toBe(200)
+  expect(await push(owner, parts(2e5))).toBe(429)
   const logged = await server.app.inject({ method: 'POST', url: '/api/v1/logs', payload: parts(4e5) })
   expect(logged.statusCode).toBe(429)
 

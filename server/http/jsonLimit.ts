@@ -3,6 +3,8 @@ import { limitPerMinute, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
 const PARTS_OF_A_BUSINESS = 4_000_000
+/** Ten long bills, the most that a till sends at once, have fewer. Larger texts are counted by themselves. */
+const PARTS_OF_SALES = 10_000
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
 
@@ -21,7 +23,8 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: string)
     if (!session) return mayNetwork(networkOf(ip), parts)
     // A business has as many people as its owner likes.
     const { businessId, person } = session
-    return mayBusiness(businessId ? `business ${businessId}` : `person ${person.id}`, parts)
+    const sender = businessId ? `business ${businessId}` : `person ${person.id}`
+    return mayBusiness(parts > PARTS_OF_SALES ? `bulk of ${sender}` : sender, parts)
   }
 }
 
