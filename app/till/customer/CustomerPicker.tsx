@@ -25,16 +25,18 @@ export function CustomerPicker({ till }: { till: Till }) {
   const prompt = useStore(till, state => creditSalePrompt(state.bill))
   const marked = useStore(till, markedCustomer)
   const query = useDebounced(typed, SEARCH_AFTER_MS)
-  const { data, error } = useLive(['customers'], () => findCustomersFor(query), query)
+  const { data, error, forms } = useLive(['customers'], () => findCustomersFor(query), query)
+  const areComing = forms.status === 'coming'
   // The former list stands until the next one is there.
   const [shown, setShown] = useState(data)
   if (data && data !== shown) setShown(data)
 
-  const isNewNumber = data?.length === 0 && query === typed && tenDigitMobile(query) !== null
+  const isNewNumber = data?.length === 0 && !areComing && query === typed && tenDigitMobile(query) !== null
   useEffect(() => {
     if (isNewNumber) openCustomerForm(till, query)
   }, [till, isNewNumber, query])
 
+  const none = query ? `No customer for “${query}”` : 'No customers yet'
   return (
     <section className="till-results" data-full="true" aria-label="Customers">
       <header className="flex flex-wrap items-center gap-x-3 gap-y-2 px-3.5 pt-3">
@@ -69,7 +71,7 @@ export function CustomerPicker({ till }: { till: Till }) {
         </ul>
       ) : (
         <p className="wrap-anywhere px-4 py-10 text-center text-muted">
-          {error ?? (shown && (query ? `No customer for “${query}”` : 'No customers yet'))}
+          {error ?? (shown && (areComing ? 'The customers are on their way to this device.' : none))}
         </p>
       )}
     </section>
