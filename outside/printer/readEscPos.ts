@@ -80,8 +80,9 @@ export function readEscPos(bytes: Uint8Array): Printed {
       index = end
     } else if (name === '1d6b') {
       const end = index + 4 + at(index + 3)
-      const [, data] = textOf(index + 4, end).match(/^\{[ABC](.*)$/s) ?? []
-      if (data === undefined) printed.unknown.push('Code 128 without its code set')
+      // Code set B, with which it draws what a keyboard types, on a roll of 80 mm.
+      const [, data] = textOf(index + 4, end).match(/^\{B((?:[ -z|}~]|\{\{){1,23})$/) ?? []
+      if (data === undefined) printed.unknown.push('a Code 128 that cannot be drawn')
       else slip.codes.push(data.replaceAll('{{', '{'))
       index = end
     } else if (name === '1d56' || name === '1b69') {

@@ -4,6 +4,7 @@ import { toByteText } from '../../../dispatch/transports/byteText'
 import { CENTRE, FEED_AND_CUT, INITIALISE, LEFT, RIGHT } from '../../../receipts/escpos/commands'
 import { isAutoFitElement, type LabelElement, type TextOf } from '../layout/element'
 import { flattenTemplateElements } from '../layout/flatten'
+import { estimateBarcodeModules } from '../layout/symbols'
 import { isInlineTextBox } from '../layout/textBoxLayout'
 import { mmToDots, numberOf, within } from '../layout/units'
 import type { V2LabelQueueEntry } from '../queue'
@@ -11,6 +12,10 @@ import type { V2LabelQueueEntry } from '../queue'
 const UTF8_TEXT = '\x1c&'
 const [SMALL_FONT, BOLD, DOUBLE_HEIGHT, DOUBLE_WIDTH] = [0x01, 0x08, 0x10, 0x20]
 const MOST_QR_BYTES = 7089
+/** Of the narrowest bar that every printer can draw. */
+const BAR_DOTS = 2
+/** Of 80 mm. */
+const WIDEST_ROLL_DOTS = 576
 
 const bytes = String.fromCharCode
 const utf8 = new TextEncoder()
@@ -55,7 +60,8 @@ function alignmentOf({ text_align }: LabelElement): string {
 
 function renderElement(element: LabelElement, value: string): string {
   if (!value || element.type === 'image') return ''
-  if (element.type === 'barcode') return renderBarcode(element, asUtf8(value))
+  // What cannot be drawn as bars stands there in letters, to be typed.
+  if (element.type === 'barcode' && fitsInBars(value)) return renderBarcode(element, value)
   if (element.type === 'qrcode') return renderQr(element, asUtf8(value))
   // On the way to the printer a character up to FF becomes one byte, and only those above it UTF-8.
   const text = value.replace(/[\x80-\xff]/g, asUtf8)
@@ -76,11 +82,15 @@ function getTextMode(element: LabelElement, text: string): number {
   return weight | (points >= 14 ? DOUBLE_HEIGHT : 0)
 }
 
+/** A printer prints letters outside of Code 128 as text, and leaves out a code that is wider than its roll. */
+const fitsInBars = (code: string) =>
+  /^[ -~]+$/.test(code) && estimateBarcodeModules(code, 'CODE128') * BAR_DOTS <= WIDEST_ROLL_DOTS
+
 function renderBarcode(element: LabelElement, code: string): string {
   // Printers take data without a code set for text, and a single { for the beginning of another one.
-  const data = `{B${code.replaceAll('{', '{{')}`.slice(0, 255)
+  const data = `{B${code.replaceAll('{', '{{')}`
   const height = within(24, mmToDots(element.height), 255)
-  return `\x1dh${bytes(height)}\x1dw\x02\x1dkI${bytes(data.length)}${data}\x00\n`
+  return `\x1dh${bytes(height)}\x1dw${bytes(BAR_DOTS)}\x1dkI${bytes(data.length)}${data}\x00\n`
 }
 
 function renderQr(element: LabelElement, data: string): string {
