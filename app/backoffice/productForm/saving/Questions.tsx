@@ -54,7 +54,7 @@ export function startAddStock(form: ProductFormStore, products: readonly Product
   })
 }
 
-function NewSupplierQuestion({ name, isForced, onClose }: Asked<'supplier'>) {
+function NewSupplierQuestion({ name, goOn, onClose }: Asked<'supplier'>) {
   const form = useProductFormStore()
   const { isBusy, run } = useTask()
   async function addAndSave() {
@@ -64,7 +64,7 @@ function NewSupplierQuestion({ name, isForced, onClose }: Asked<'supplier'>) {
       return void showFault(error, 'Failed to add supplier')
     }
     showToast(`Supplier "${name}" added — saving product…`, { type: 'success', duration: 2000 })
-    void saveProduct(form, { isForced })
+    goOn()
   }
   const footer = (
     <>

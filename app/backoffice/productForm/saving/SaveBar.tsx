@@ -7,6 +7,7 @@ import { check } from '../../../ui/controls/icons'
 import { useDebounced } from '../../../ui/form/useDebounced'
 import { missingIn, NEEDED } from '../state/missing'
 import { useProductForm, useProductFormStore } from '../state/store'
+import { settleSupplier } from '../supplier/choice'
 import {
   describeProductForPicker,
   findMatchingInventoryByBarcodeAndPrice,
@@ -32,6 +33,11 @@ export function SaveBar() {
     disabled: saving,
     onClick: () => Date.now() >= form.getState().saveBlockUntil && press(),
   })
+  const addStock = (products: readonly Product[]) =>
+    button(async () => {
+      const start = () => startAddStock(form, products)
+      if (await settleSupplier(form, start)) start()
+    })
   // More stock of them needs no category.
   if (missing.every(one => one.entry === 'category') && matches.length > 0)
     return (
@@ -41,7 +47,7 @@ export function SaveBar() {
         <Button variant="quiet" {...button(() => saveProduct(form, { isForced: true }))}>
           Add New Item
         </Button>
-        <Button {...button(() => startAddStock(form, matches))}>{addStockLabel(matches)}</Button>
+        <Button {...addStock(matches)}>{addStockLabel(matches)}</Button>
       </div>
     )
   const destination = state.host.importDraft?.destinationLabel
@@ -54,7 +60,7 @@ export function SaveBar() {
             sign={`You have this already${isOtherPrice ? ' at another price' : ''}`}
             products={namesakes}
           />
-          <Button variant="quiet" {...button(() => startAddStock(form, namesakes))}>
+          <Button variant="quiet" {...addStock(namesakes)}>
             {addStockLabel(namesakes)}
           </Button>
         </>

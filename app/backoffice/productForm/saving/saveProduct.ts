@@ -4,15 +4,13 @@ import { findOrCreateCategory } from '../../../data/products/categories'
 import { buildLastSelections, saveLastSelections } from '../../../data/products/form/formMemory'
 import { buildProductCreatePayload, validateProductForm } from '../../../data/products/form/productForm'
 import { computeInitialStickerCount } from '../../../data/products/form/stickers'
-import { resolveSupplierInput } from '../../../data/products/form/typedNames'
 import { productIds } from '../../../data/products/product'
 import { getCachedProducts } from '../../../data/products/productCache'
 import { getLocalProductById } from '../../../data/products/productLookups'
 import { updateLocalProduct } from '../../../data/products/productWrites'
-import { entityRefId, matchesEntityRef } from '../../../data/records/shopRows'
+import { entityRefId } from '../../../data/records/shopRows'
 import { supplierBillRowStableKey } from '../../../data/suppliers/billNumbers'
 import { listLocalSupplierBills } from '../../../data/suppliers/bills'
-import { listLocalSuppliers } from '../../../data/suppliers/suppliers'
 import { showToast } from '../../../foundation/events'
 import { logPerfDebug, perfNow } from '../../../foundation/perfDebug'
 import { embedPicture } from '../../../foundation/pictures/shrinkPicture'
@@ -22,7 +20,7 @@ import { findUnreadDate, isFormShown, returnToTop } from '../state/enterOrder'
 import { rememberFigures } from '../state/memory'
 import { beginNextEntry, type ProductFormState, type ProductFormStore } from '../state/store'
 import { readKnownProducts } from '../suggestions/knownProducts'
-import { chooseSupplier, findBill } from '../supplier/choice'
+import { findBill, settleSupplier } from '../supplier/choice'
 import { changesOfEdit, recordValuesOf } from './changes'
 import { findMatchingInventoryByBarcodeAndPrice, findNamesakes } from './duplicates'
 
@@ -66,13 +64,9 @@ async function saveEdit(form: ProductFormStore): Promise<void> {
 }
 
 async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promise<void> {
-  const suppliers = await listLocalSuppliers()
-  const { supplierId, supplierQuery } = form.getState()
-  const typed = resolveSupplierInput({ resolvedSupplierId: supplierId, supplierQuery, suppliers })
-  if (typed.kind === 'needs_create')
-    return form.setState({ question: { about: 'supplier', name: typed.typedName, isForced } })
-  const supplier = suppliers.find(one => matchesEntityRef(one, typed.resolvedSupplierId))
-  if (supplier) await chooseSupplier(form, supplier)
+  const settled = await settleSupplier(form, () => saveProduct(form, { isForced }))
+  if (!settled) return
+  const { supplier } = settled
 
   const { values, qty, cost, sale } = await settleValues(form)
   const { importCreateProduct } = values.host

@@ -34,7 +34,7 @@ export interface FormHost {
 
 /** What the user is asked on the way to a save. */
 export type Question =
-  | { about: 'supplier'; name: string; isForced?: boolean }
+  | { about: 'supplier'; name: string; goOn: () => unknown }
   | { about: 'stickers'; quantity: number; answer: (count: number | null) => void }
   | { about: 'duplicate'; products: readonly Product[] }
   | { about: 'namesake'; products: readonly Product[] }

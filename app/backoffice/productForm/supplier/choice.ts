@@ -1,7 +1,8 @@
+import { resolveSupplierInput } from '../../../data/products/form/typedNames'
 import { entityRefId, matchesEntityRef } from '../../../data/records/shopRows'
 import { type SupplierBill, supplierBillRowStableKey } from '../../../data/suppliers/billNumbers'
 import { listLocalSupplierBills } from '../../../data/suppliers/bills'
-import type { Supplier } from '../../../data/suppliers/suppliers'
+import { listLocalSuppliers, type Supplier } from '../../../data/suppliers/suppliers'
 import type { ProductFormStore } from '../state/store'
 
 export const NO_BILL = { supplierBillNumericId: '', supplierBillStringId: '' }
@@ -26,4 +27,24 @@ export async function chooseSupplier(form: ProductFormStore, supplier: Partial<S
   const [newest] = await listLocalSupplierBills(supplier).catch(() => [])
   const now = form.getState()
   if (now.supplierId === supplierId && !now.supplierBillNumericId) chooseBill(form, newest)
+}
+
+/**
+ * Chooses whom the typed name means, before goods are booked on a bill. Null when nobody has it: the form then asks
+ * whether to add him, and goes on with `goOn`.
+ */
+export async function settleSupplier(
+  form: ProductFormStore,
+  goOn: () => unknown,
+): Promise<{ supplier?: Partial<Supplier> } | null> {
+  const suppliers = await listLocalSuppliers()
+  const { supplierId, supplierQuery } = form.getState()
+  const typed = resolveSupplierInput({ resolvedSupplierId: supplierId, supplierQuery, suppliers })
+  if (typed.kind === 'needs_create') {
+    form.setState({ question: { about: 'supplier', name: typed.typedName, goOn } })
+    return null
+  }
+  const supplier = suppliers.find(one => matchesEntityRef(one, typed.resolvedSupplierId))
+  if (supplier) await chooseSupplier(form, supplier)
+  return { supplier }
 }

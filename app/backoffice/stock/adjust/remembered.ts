@@ -51,11 +51,14 @@ export function rememberValues(change: Partial<Values>): void {
 
 const text = (reference: unknown) => String(reference ?? '').trim()
 
-/** A delivery is booked item by item, here and in the product form: supplier and bill stay from one to the next. */
+/**
+ * A delivery is booked item by item, here and in the product form: supplier and bill stay from one to the next. An
+ * empty one is given for goods that came without.
+ */
 export function startSource({ initialSupplierId, initialBillId }: Prefilled): Wanted {
   const last = getLastSelections()
   return {
-    supplier: text(initialSupplierId) || text(last.supplier_id),
+    supplier: text(initialSupplierId ?? last.supplier_id),
     bill: text(initialBillId) || text(last.supplier_bill_numeric_id) || text(last.bill_id) || undefined,
   }
 }
