@@ -126,25 +126,46 @@ test('whoever corrects what a supplier got from the drawer corrects what its clo
   expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })
 
-test('what a recalled drawer has paid out is gone from its account, whatever it is called later', async () => {
-  const { push, storedWithFirst: stored } = await pushingShop()
-  const [account] = await stored('accounts')
-  const [mark, drawer] = [{ closed_stretch: 'REG-1@later' }, { register_number: 'REG-1' }]
-  const register = { ...mark, ...drawer, status: 'closed', recalled_at: '2026-03-01T13:00:00.000Z' }
-  const notes = '(01/03/2026) — Register close · Supplier payment · Mills · exp:expense'
-  const paid = { type: 'Payment', from_account_id: account?.id, supplier_id: 7, amount: 400, notes }
-  await push([
-    create('cash_registers', {
-      ...register,
-      opened_at: '2026-03-01T04:00:00.000Z',
-      close_postings: { 'exp:expense': 400 },
-    }),
-    create('expense', {
-      ...{ category: 'Supplier Payment', amount: 400, supplier_id: 7, cash_register_id: 'REG-1' },
-    }),
-    create('transaction', { ...paid, ...mark, ...drawer, date: '2026-03-01', status: 'Completed' }),
-  ])
-  await push([edit({ category: 'Shop Expense' })])
-  expect(await stored('transactions')).toMatchObject([{ type: 'Expense', amount: 400, supplier_id: null }])
-  expect(await stored('accounts')).toMatchObject([{ current_balance: -400 }])
-})
+test.each<[string, Sent['data'][], object[]]>([
+  ['is called something else', [{ category: 'Shop Expense' }], [{ type: 'Expense', amount: 400 }]],
+  [
+    'was less',
+    [{ amount: 300 }],
+    [
+      { type: 'Payment', amount: 300, supplier_id: 7 },
+      { type: 'Expense', amount: 100, supplier_id: null },
+    ],
+  ],
+  [
+    'was more, and then less',
+    [{ amount: 500 }, { amount: 300 }],
+    [
+      { type: 'Payment', amount: 300 },
+      { type: 'Expense', amount: 100 },
+    ],
+  ],
+])(
+  'what a recalled drawer has paid out is gone from its account, also when it %s',
+  async (_, edits, rows) => {
+    const { push, storedWithFirst: stored } = await pushingShop()
+    const [account] = await stored('accounts')
+    const [mark, drawer] = [{ closed_stretch: 'REG-1@later' }, { register_number: 'REG-1' }]
+    const register = { ...mark, ...drawer, status: 'closed', recalled_at: '2026-03-01T13:00:00.000Z' }
+    const notes = '(01/03/2026) — Register close · Supplier payment · Mills · exp:expense'
+    const paid = { type: 'Payment', from_account_id: account?.id, supplier_id: 7, amount: 400, notes }
+    await push([
+      create('cash_registers', {
+        ...register,
+        opened_at: '2026-03-01T04:00:00.000Z',
+        close_postings: { 'exp:expense': 400 },
+      }),
+      create('expense', {
+        ...{ category: 'Supplier Payment', amount: 400, supplier_id: 7, cash_register_id: 'REG-1' },
+      }),
+      create('transaction', { ...paid, ...mark, ...drawer, date: '2026-03-01', status: 'Completed' }),
+    ])
+    for (const data of edits) expect((await push([edit(data)])).errors).toEqual([])
+    expect(await stored('transactions')).toMatchObject(rows)
+    expect(await stored('accounts')).toMatchObject([{ current_balance: -400 }])
+  },
+)

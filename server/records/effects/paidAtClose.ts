@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { linkedAccountId } from '../../../common/register/methodAccounts'
 import type { Payee } from '../../../common/register/posting'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
@@ -39,38 +40,31 @@ export async function correctPaidAtClose(
   if (!was && isOpen) return
   // A recalled register books by itself what is paid beyond that, and an account may pay no more than its fixed amount.
   const correct = (booked: number) => (isOpen || booked !== was?.cents ? Math.min(cents, booked) : cents)
-  const isIncome = ({ type }: ShopRecord) => type === 'Income'
-  const sum = (some: ShopRecord[]) => sumOf(some, ({ amount }) => readCents(amount))
-  // Of a recalled drawer it went out of what the account had already, and has not come back to it.
-  const goneCents = sum(rows.filter(row => !isIncome(row))) - sum(rows.filter(isIncome))
-  for (const types of [['Income'], ['Salary', 'Payment']]) {
+  const latest = new Map(rows.map(row => [row.id, row]))
+  const takenCents = register?.recalled_at ? Math.max(0, cents - goneCents(rows)) : cents
+  for (const [types, most] of [
+    [['Income'], takenCents],
+    [['Salary', 'Payment'], cents],
+  ] as const) {
     // Several closes may have booked a part each.
-    const booked = rows.filter(({ type }) => types.includes(String(type)))
-    let left = correct(sumOf(booked, ({ amount }) => readCents(amount)))
+    const booked = rows.filter(({ type }) => types.some(one => one === type))
+    let left = Math.min(most, correct(sumOf(booked, ({ amount }) => readCents(amount))))
     for (const [index, record] of booked.entries()) {
       const share = index === booked.length - 1 ? left : Math.min(readCents(record.amount), left)
       left -= share
-      const isGone =
-        Boolean(register?.recalled_at) &&
-        record.type === 'Payment' &&
-        cents === 0 &&
-        goneCents > 0 &&
-        index === 0
       const changes = {
-        ...(isGone && { ...NOBODY, type: 'Expense', amount: toRupees(goneCents) }),
-        ...(isGone
-          ? {}
-          : share > 0
-            ? { amount: toRupees(share) }
-            : { deleted_at: records.time.toISOString() }),
+        ...(share > 0 ? { amount: toRupees(share) } : { deleted_at: records.time.toISOString() }),
         ...(share > 0 && record.type !== 'Income' && payeeFields(record.type, is?.payee)),
         // The key at their end stays.
         ...(was && is && { notes: renamed(record.notes, was.payee.name, is.payee.name) }),
       }
       const [changed] = await records.updateAll('transactions', [{ record, changes }])
-      if (changed) await transactions.afterChange?.(records, record, changed)
+      if (!changed) continue
+      await transactions.afterChange?.(records, record, changed)
+      latest.set(record.id, changed)
     }
   }
+  if (register?.recalled_at) await keepGone(records, register, [rows, [...latest.values()]])
   if (!register?.close_postings) return
 
   const postings = Object.entries(Object(register.close_postings)).map(([key, rupees]) => [
@@ -84,11 +78,41 @@ export async function correctPaidAtClose(
   if (is && !(was && isSameKind)) await bookPaid(records, corrected, id, is)
 }
 
-const NOBODY = {
-  ...payeeFields('Salary', { id: null, localId: null, name: '' }),
-  supplier_id: null,
-  supplier_name: null,
+/**
+ * What a recalled drawer paid to a supplier went out of what its account had already. The count stands: none of it comes
+ * back, and no more goes, when another amount or nobody turns out to have been paid.
+ */
+async function keepGone(
+  records: RecordWriter,
+  register: ShopRecord,
+  [before, after]: [ShopRecord[], ShopRecord[]],
+): Promise<void> {
+  const payment = before.find(({ type }) => type === 'Payment')
+  const cents = goneCents(before) - goneCents(after)
+  if (!payment || cents === 0) return
+  const { business_id, branch_id, from_account_id } = payment
+  const [cash] = await findAlike(records, 'pos_v3_payment_methods', register, { method_code: 'cash' })
+  // An extra account pays beside what the drawer lacks.
+  if (!cash || linkedAccountId(cash) !== Number(from_account_id)) return
+  const row = {
+    ...Object.fromEntries(OF_ITS_CLOSE.map(name => [name, payment[name]])),
+    ...(cents > 0
+      ? { type: 'Expense', from_account_id }
+      : { type: 'Income', to_account_id: from_account_id }),
+    ...{ amount: toRupees(Math.abs(cents)), supplier_id: null },
+  }
+  await transactions.create?.(records, [{ kind: 'transactions', business_id, branch_id, ...row }])
 }
+
+const OF_ITS_CLOSE = [
+  ...['date', 'payment_method', 'status', 'notes', 'cash_register_id', 'register_number'],
+  ...['closed_stretch', 'register_closed_at'],
+]
+
+const goneCents = (rows: ShopRecord[]) =>
+  sumOf(rows, ({ type, amount, deleted_at }) =>
+    deleted_at ? 0 : type === 'Income' ? -readCents(amount) : readCents(amount),
+  )
 
 const renamed = (notes: unknown, from: string, to: string) =>
   String(notes ?? '').replace(` · ${from} · exp:`, () => ` · ${to} · exp:`)
