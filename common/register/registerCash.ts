@@ -2,7 +2,10 @@ import { readCents, sumOf } from '../money'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
 import { readStoredList } from '../text/storedJson'
 
-/** The entries of `cash_ins` or `cash_outs`. */
+/** Each device at a drawer adds to these lists of its register. */
+export const ENTRY_LISTS = ['cash_ins', 'cash_outs', 'other_takings'] as const
+
+/** The entries of one of them. */
 export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(stored)
 
 const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>

@@ -90,7 +90,7 @@ export function summarizeRegister(register: RegisterSession, records: RegisterRe
   const sales = sessionSales.filter(sale => !isRefundReceipt(sale))
   const refunds = sessionSales.filter(isRefundReceipt)
   const paidBack = refunds.flatMap(refundPartsOf)
-  const takings = takingsOf(sales, paidBack)
+  const takings = takingsOf(sales, paidBack, readCashEntries(register.other_takings))
   const expenses = expensesOf(ownOf(records.expenses))
   const allPayments = ownOf(records.customerPayments)
   const payments = allPayments.filter(isCashPayment)
@@ -149,8 +149,12 @@ export function summarizeRegister(register: RegisterSession, records: RegisterRe
   }
 }
 
-/** What the bills brought in, by method. Refunds lower every method but cash, where they are a figure of their own. */
-function takingsOf(sales: readonly StoredSale[], paidBack: readonly [string, number][]) {
+/** What was paid here, by method. Refunds lower every method but cash, where they are a figure of their own. */
+function takingsOf(
+  sales: readonly StoredSale[],
+  paidBack: readonly [string, number][],
+  others: readonly CashEntry[],
+) {
   const cents = new Map<string, number>()
   let creditCount = 0
   for (const sale of sales) {
@@ -162,6 +166,10 @@ function takingsOf(sales: readonly StoredSale[], paidBack: readonly [string, num
     if (method !== 'cash') cents.set(method, (cents.get(method) ?? 0) - part)
   }
   const [cash, credit] = [cents.get('cash') ?? 0, cents.get('credit_sale') ?? 0]
+  for (const { method, amount } of others) {
+    const code = normalizePaymentMethod(method)
+    cents.set(code, (cents.get(code) ?? 0) + readCents(amount))
+  }
   const breakdown = [...cents].filter(([, sum]) => sum !== 0).map(([method, sum]) => [method, toRupees(sum)])
   return {
     cash,

@@ -52,6 +52,9 @@ export function registerRefsOf(record: Fields | null | undefined): unknown[] {
     : []
 }
 
+/** The bill of an online order is of no register: nobody has taken its money at a till. */
+export const wasSoldAtRegister = (sale: object) => registerRefsOf({ ...sale }).some(Boolean)
+
 export function recordReferencesRegister(record: Fields | null, row: Fields | null | undefined): boolean {
   const identities = registerIdentitySet(row)
   return textsOf(registerRefsOf(record)).some(reference => identities.has(reference))

@@ -150,7 +150,7 @@ export interface BillWorth {
 }
 
 /** Nobody can pay back by "online order", and what a courier took in cash goes back in cash: both out of the drawer. */
-const paidBackBy = (method: string) =>
+export const paidBackBy = (method: string) =>
   method === ONLINE_ORDER || /^cash (on|at) /.test(method) ? 'cash' : method
 
 /** Below 0 for money that went out. */

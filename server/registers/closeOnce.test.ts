@@ -117,6 +117,41 @@ test('a card bill that arrives after its register was closed still reaches the a
   expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })
 
+test('what a till takes by card for an online order reaches the account once, also when the drawer was closed elsewhere', async () => {
+  const { push, storedWithFirst: stored } = await pushingShop()
+  const [account] = await stored('accounts')
+  const card = (await stored('pos_v3_payment_methods')).find(method => method.method_code === 'card')
+  const opening = { register_number, opened_at: '2026-03-01T04:00:00.000Z', status: 'open' }
+  const { new_ids } = await push([
+    { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
+    {
+      entity: 'pos_v3_payment_methods',
+      action: 'update',
+      entity_id: card?.id,
+      data: { ledger_account_id: account?.id },
+    },
+  ])
+  const update = (data: Sent['data']): Sent => ({
+    ...{ entity: 'cash_registers', action: 'update', entity_id: new_ids.reg },
+    data,
+  })
+  const taken = (local_id: string, amount: number) => ({ local_id, amount, method: 'card' })
+  await push([update({ other_takings: [taken('known', 300)] })])
+  const closed_stretch = stretchOf({ register_number })
+  const close = { status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closed_stretch }
+  await push([update({ ...close, close_postings: { 'income:card': 300 } })])
+  expect(await stored('transactions')).toEqual([])
+
+  for (const [amount, balance] of [
+    [1000, 1000],
+    [-200, 800],
+  ] as const) {
+    const late = update({ other_takings: [taken(`late ${amount}`, amount)] })
+    for (const _lostAnswer of [1, 2]) await push([late], { device: 'b' })
+    expect(await stored('accounts')).toMatchObject([{ current_balance: balance }])
+  }
+})
+
 test('what others sold and paid in a drawer is booked also when its close did not know of it', async () => {
   const { push, stored, account, bill, entity_id } = await openDrawer(Date.now())
   const pay = (local_id: string, amount: number): Sent => ({

@@ -1,4 +1,4 @@
-import { mergeCashEntries } from '../../../common/register/registerCash'
+import { ENTRY_LISTS, mergeCashEntries } from '../../../common/register/registerCash'
 import { firstRegisterNumber } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { overlay, type Row, type Waiting } from './overlay'
@@ -28,8 +28,8 @@ export function mergeRegisterSession(stored: Row | null, incoming: Row, waiting:
   return { ...kept, ...(isCloseLost && { close_postings: null }), ...mergedEntries(stored, incoming) }
 }
 
-/** Several devices may move cash at one drawer, and none of it may be missing when it is counted. */
+/** Several devices may move money at one drawer, and none of it may be missing when it is counted. */
 function mergedEntries(stored: Row | null, incoming: Row): Row {
-  const lists = ['cash_ins', 'cash_outs'].filter(name => incoming[name] || stored?.[name])
+  const lists = ENTRY_LISTS.filter(name => incoming[name] || stored?.[name])
   return Object.fromEntries(lists.map(name => [name, mergeCashEntries(incoming[name], stored?.[name])]))
 }

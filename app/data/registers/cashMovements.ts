@@ -1,18 +1,24 @@
 import { isCreditMethod } from '../../../common/customers/credit'
-import { formatRupees, readCents, sumOf, toRupees } from '../../../common/money'
+import { formatRupees, readCents, toRupees } from '../../../common/money'
+import type { CashEntry } from '../../../common/records/fields/registers'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { mergeCashEntries, movedCents, readCashEntries } from '../../../common/register/registerCash'
+import {
+  type ENTRY_LISTS,
+  mergeCashEntries,
+  movedCents,
+  readCashEntries,
+} from '../../../common/register/registerCash'
 import { cashAvailableToTakeOut } from '../../../common/register/registerSummary'
-import { recordReferencesRegister, registerRefsOf } from '../../../common/register/registers'
-import { splitPaymentAmount } from '../../../common/sale/classification'
+import { recordReferencesRegister, wasSoldAtRegister } from '../../../common/register/registers'
+import { normalizePaymentMethod } from '../../../common/sale/classification'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
+import { paidBackBy, sharesOf } from '../../../common/sale/returnValue'
 import { readStoredList } from '../../../common/text/storedJson'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { getCurrentSession } from './currentSession'
-import { isOpenRegister } from './openRegisters'
 import { changeRegister, readOpenRegister } from './saveRegister'
 import type { CashCount, RegisterSession, StoredRegister } from './session'
 import { readFigures } from './summary'
@@ -100,8 +106,8 @@ function newMovement(given: NewCashMovement, created_by: number | null): CashMov
 function addMovement(
   tx: WriteTransaction,
   register: StoredRegister,
-  list: 'cash_ins' | 'cash_outs',
-  movement: CashMovement,
+  list: (typeof ENTRY_LISTS)[number],
+  movement: CashEntry,
 ) {
   const entries = { [list]: mergeCashEntries(register[list], [movement]) }
   const moved = movedCents({ ...register, ...entries }) - movedCents(register)
@@ -111,16 +117,20 @@ function addMovement(
 
 /**
  * A bill stays in the drawer that sold it. Where another one takes or gives back the difference of an edit, that money
- * has moved between the two, and neither may be found short of it. One that is closed keeps the figures of its close.
+ * has moved between the two, and neither may be found short of it. One that is closed keeps the figures of its close. The
+ * bill of an online order was sold by none: all that is paid for it lies where it is edited.
  */
-export async function moveCashOfEdit(
+export async function moveMoneyOfEdit(
   tx: WriteTransaction,
   [before, after]: readonly [StoredSale, StoredSale],
   paidAt: Pick<RegisterSession, 'register_number'>,
   { branch_id, user_id }: UserContext,
 ): Promise<void> {
-  const cents = cashOf(after) - cashOf(before) - correctedCash(before, after)
-  if (cents === 0 || !paidAt.register_number) return
+  const wasSold = wasSoldAtRegister(before)
+  const taken = moneyTaken(before, after)
+    .map(([method, cents]) => [!wasSold && cents < 0 ? paidBackBy(method) : method, cents] as const)
+    .filter(([method]) => !wasSold || method === 'cash')
+  if (taken.length === 0 || !paidAt.register_number) return
   const key = ['cash_registers', Number(branch_id)]
   const registers = await tx.getAllByIndex<StoredRegister>('tables', 'table_branch', key)
   const [payer, seller] = [{ cash_register_id: paidAt.register_number }, { ...before }].map(record =>
@@ -128,30 +138,37 @@ export async function moveCashOfEdit(
   )
   if (payer === seller) return
   const reason = `Edited bill #${before.sale_number}`
-  for (const [register, change] of [
-    [payer, cents],
-    [seller, -cents],
-  ] as const) {
-    if (!register || !isOpenRegister(register)) continue
-    const movement = newMovement({ amount: toRupees(Math.abs(change)), reason }, user_id)
-    await addMovement(tx, register, change > 0 ? 'cash_ins' : 'cash_outs', movement)
-  }
+  for (const [method, cents] of taken)
+    for (const [drawer, change] of [
+      [payer, cents],
+      [seller, -cents],
+    ] as const) {
+      const register = drawer && (await readOpenRegister(tx, drawer))
+      if (!register) continue
+      const isCash = method === 'cash'
+      const movement = newMovement({ amount: toRupees(isCash ? Math.abs(change) : change), reason }, user_id)
+      const list = !isCash ? 'other_takings' : change > 0 ? 'cash_ins' : 'cash_outs'
+      await addMovement(tx, register, list, { ...movement, method })
+    }
 }
 
 /**
- * How the sale was paid may have been booked wrongly. Putting that right moves no money: it has been in the drawer that
- * sold the bill ever since, or never was. The bill of an online order was sold by none, and is paid where it is edited.
+ * What changed hands with an edit, in cents by method. How the sale was paid may have been booked wrongly: putting that
+ * right moves no money.
  */
-function correctedCash(before: StoredSale, { payments }: StoredSale): number {
-  if (!registerRefsOf({ ...before }).some(Boolean)) return 0
-  const all = readStoredList<SalePayment>(payments)
-  const earlier = all.filter(({ is_earlier }) => is_earlier)
-  // What turns out to be a debt has no earlier payment any more.
-  if (earlier.length === 0 && !all.some(({ method }) => isCreditMethod(method))) return 0
-  const cash = sumOf(earlier, ({ method, amount }) => (method === 'cash' ? readCents(amount) : 0))
-  return cash - readCents(splitPaymentAmount(before.payment_method, before.total_amount).cash)
+function moneyTaken(before: StoredSale, after: StoredSale): [string, number][] {
+  const payments = readStoredList<SalePayment>(after.payments)
+  const earlier = payments.filter(({ is_earlier }) => is_earlier)
+  // What turns out to be a debt, or is paid only now, has no earlier payment any more.
+  const isUnpaid = !wasSoldAtRegister(before) || payments.some(({ method }) => isCreditMethod(method))
+  const isKept = earlier.length > 0 || (isUnpaid && readCents(after.total_amount) >= 0)
+  const kept = isKept
+    ? earlier.map(({ method, amount }) => [normalizePaymentMethod(method), readCents(amount)] as const)
+    : moneyOf(before)
+  const cents = new Map(moneyOf(after))
+  for (const [method, part] of kept) cents.set(method, (cents.get(method) ?? 0) - part)
+  return [...cents].filter(([method, part]) => part !== 0 && !isCreditMethod(method))
 }
 
-/** Below 0 where the goods handed in were worth more than the new ones. */
-const cashOf = ({ payment_method, total_amount }: StoredSale) =>
-  Math.sign(readCents(total_amount)) * readCents(splitPaymentAmount(payment_method, total_amount).cash)
+const moneyOf = ({ payment_method, total_amount }: StoredSale) =>
+  Object.entries(sharesOf(payment_method, readCents(total_amount)))

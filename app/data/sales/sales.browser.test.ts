@@ -152,32 +152,47 @@ test.each([
   expect(Object.fromEntries(inHand)).toEqual({ 1000: 1300, 500: inOther })
 })
 
+const earlier = (method: string) => ({ method, amount: 300, is_earlier: true })
+const more = (method: string) => ({ method, amount: 200 })
+
 test.each([
-  ['card', 'cash', [{ method: 'cash', amount: 300, is_earlier: true }], 1300],
-  ['cash', 'card', [{ method: 'card', amount: 300, is_earlier: true }], 1000],
-  ['cash', 'credit_sale', [{ method: 'credit_sale', amount: 300 }], 1000],
+  ['card', 3, [earlier('cash')], 1300, 500],
+  ['card', 5, [earlier('cash'), more('cash')], 1300, 700],
+  ['card', 5, [earlier('cash'), more('card')], 1300, 500],
+  ['card', 2, [earlier('cash')], 1300, 400],
+  ['cash', 3, [earlier('card')], 1000, 500],
+  ['cash', 5, [earlier('card'), more('cash')], 1000, 700],
+  ['cash', 5, [earlier('card'), more('card')], 1000, 500],
+  ['cash', 2, [earlier('card')], 1000, 500],
+  ['cash', 3, [{ method: 'credit_sale', amount: 300 }], 1000, 500],
 ])(
-  'a payment booked as %s that was %s is put right at another drawer without moving cash there',
-  async (booked, paid, payments, inOwn) => {
+  'a payment booked wrongly as %s is put right at another drawer, where only the difference moves: %i, %j',
+  async (booked, quantity, payments, inOwn, inOther) => {
     const own = await openRegister({ openingCash: 1000 })
     const other = await openRegister({ openingCash: 500, cashierId: 99 })
     await createSale({ ...bill, payment_method: booked, _registerSession: own })
-    const edit = { items: [soap], payment_method: paid, payments }
-    await updateSale('bill-1', { ...edit, _commit_id: 'edit', _registerSession: other })
+    const edit = { items: [{ ...soap, quantity }], payments, _commit_id: 'edit', _registerSession: other }
+    // One that waited for its products comes a second time.
+    for (const _time of [1, 2]) await updateSale('bill-1', edit)
     const drawers = await Promise.all((await getAllOpenRegisters()).map(getSessionSummary))
     const inHand = drawers.map(drawer => [drawer?.openingBalance, drawer?.expectedBalance])
-    expect(Object.fromEntries(inHand)).toEqual({ 1000: inOwn, 500: 500 })
+    expect(Object.fromEntries(inHand)).toEqual({ 1000: inOwn, 500: inOther })
   },
 )
 
-test('the bill of an online order, which no drawer sold, brings its cash into the one where it is paid', async () => {
-  const register = await openRegister({ openingCash: 1000 })
-  await fill({ tables: [syncedSale(5, { payment_method: 'online_order' }), syncedLine(50, 5)] })
-  const payments = [{ method: 'cash', amount: 100, is_earlier: true }]
-  const edit = { items: [{ ...soap, quantity: 1 }], payment_method: 'cash', payments }
-  await updateSale(5, { ...edit, _commit_id: 'edit', _registerSession: register })
-  expect(await getSessionSummary()).toMatchObject({ cashIn: 100, expectedBalance: 1100 })
-})
+test.each([
+  ['cash', { cashIn: 100, expectedBalance: 1100 }],
+  ['card', { totalCardSales: 100, paymentMethodsBreakdown: { card: 100 }, expectedBalance: 1000 }],
+])(
+  'what is paid by %s for an online order, which no drawer sold, lies where it is paid',
+  async (method, drawer) => {
+    const register = await openRegister({ openingCash: 1000 })
+    await fill({ tables: [syncedSale(5, { payment_method: 'cash' }), syncedLine(50, 5)] })
+    const edit = { items: [{ ...soap, quantity: 1 }], payments: [{ method, amount: 100 }] }
+    await updateSale(5, { ...edit, _commit_id: 'edit', _registerSession: register })
+    expect(await getSessionSummary()).toMatchObject(drawer)
+  },
+)
 
 test('an edit of the lines alone keeps discount and payment of the bill', async () => {
   await createSale({ ...bill, discount_amount: 20, tax_amount: 5, payment_method: 'card' })

@@ -14,7 +14,7 @@ import { serverIdOf } from '../../storage/database/records'
 import { makePk } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
-import { moveCashOfEdit } from '../registers/cashMovements'
+import { moveMoneyOfEdit } from '../registers/cashMovements'
 import { belongsToScope, inShopOf, requirePosWriteScope } from '../tillScope'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
@@ -89,7 +89,9 @@ export async function updateSale(
       await redeemExchangeTokens(tx, sale, unspent, now)
       if (commitId) await dropEarlierEdits(tx, stored, update)
       const { _registerSession } = update
-      if (commitId && _registerSession) await moveCashOfEdit(tx, [stored, sale], _registerSession, context)
+      // An edit that waited for its products comes a second time.
+      if (commitId && _registerSession && stored._commit_id !== commitId)
+        await moveMoneyOfEdit(tx, [stored, sale], _registerSession, context)
 
       // A sale that waits for its products is not known to the server, so its edits wait too.
       const isWaiting = isDeferred || isUnknownToServer(sale)

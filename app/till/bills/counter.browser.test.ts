@@ -187,6 +187,24 @@ test('another payment key corrects how an edited sale was paid only when the cas
   expect(await corrected).toMatchObject({ total_amount: 100, payment_method: 'cash', change_amount: 200 })
 })
 
+test.each([
+  ['Yes, by Cash', 'cash', 200],
+  ['No, as booked', 'online order', 500],
+])(
+  'who pays an online order at the till pays all of it: %s',
+  async (answer, payment_method, change_amount) => {
+    const till = tillWith(soaps(3))
+    const sale = await pay(till)
+    const ofNoDrawer = { cash_register_id: null, register_number: null, payment_method: 'online order' }
+    const stored = (await contents()).tables.find(({ table }) => table === 'sales')
+    await bulkUpsert('tables', [{ ...stored, ...ofNoDrawer }])
+    await handleRecallToCart(till, sale)
+    const paying = pay(till, 'cash', '500')
+    await page.getByRole('button', { name: answer }).click()
+    expect(await paying).toMatchObject({ total_amount: 300, payment_method, change_amount })
+  },
+)
+
 test('what an employee owes is still his after an edit', async () => {
   const till = tillWith(soaps(1))
   changeBill(till, bill => ({ ...bill, customer: { employee_id: 4, customer_name: 'Kamala' } }))

@@ -2,6 +2,7 @@ import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import { methodName } from '../../../common/receipt/payments'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
+import { paidBackBy } from '../../../common/sale/returnValue'
 import { showTillTask } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import type { Bill } from './bill'
@@ -29,7 +30,7 @@ export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[],
   const sums = new Map<string, number>()
   for (const { method, amount, voucher_code, is_earlier } of payments) {
     if ((voucher_code && !completed?.editingSale) || (is_earlier && !completed)) continue
-    const way = voucher_code ? `${GIFT_VOUCHER} ${voucher_code}` : method || 'cash'
+    const way = voucher_code ? `${GIFT_VOUCHER} ${voucher_code}` : paidBackBy(method || 'cash')
     if (readCents(amount) > 0) sums.set(way, (sums.get(way) ?? 0) + readCents(amount))
   }
   const ways = describeWays(till, sums)

@@ -1,4 +1,5 @@
 import { isCreditMethod } from '../../../common/customers/credit'
+import { wasSoldAtRegister } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
@@ -18,30 +19,47 @@ export async function confirmMethod(
   const { bill, paymentMethods } = till.getState()
   const { totalCents, remainingCents } = computeBillTotals(bill)
   const earlier = bill.partialPayments.filter(({ is_earlier }) => is_earlier)
-  const pressed = normalizePaymentMethod(method_code)
-  const isKnown = earlier.length === 0 || earlier.some(({ method }) => method === pressed)
-  if (isKnown || remainingCents > 0 || totalCents < 0 || pressed === GIFT_VOUCHER) return true
-
+  if (earlier.length === 0 || totalCents < 0) return true
   const keyOf = ({ method }: SalePayment) =>
     paymentMethods.find(one => normalizePaymentMethod(one.method_code) === method)?.method_name
   const names = earlier.map(payment => keyOf(payment) ?? payment.method)
+  const booked = `It is booked as paid by ${names.join(' and ')}`
+  const number = bill.editingSale?.sale_number
+  const answers = { confirm: `Yes, by ${method_name}`, danger: true }
+
+  // The customer of an online order may have paid elsewhere, may pay here or later.
+  if (bill.editingSale && !wasSoldAtRegister(bill.editingSale)) {
+    const isPaidHere = await confirmDialog({
+      title: `Does the customer pay sale #${number} now?`,
+      text: `${booked}, but no till has taken that money.`,
+      ...answers,
+      cancel: 'No, as booked',
+      needsAnswer: true,
+    })
+    if (isPaidHere) changeEarlier(till, () => [])
+    return true
+  }
+
+  const pressed = normalizePaymentMethod(method_code)
+  const isKnown = earlier.some(({ method }) => method === pressed)
+  if (isKnown || remainingCents > 0 || pressed === GIFT_VOUCHER) return true
   const key = earlier.map(keyOf).find(Boolean)
-  const booked = `It is booked as paid by ${names.join(' and ')}.`
   const isCorrected = await confirmDialog({
-    title: `Was sale #${bill.editingSale?.sale_number} paid by ${method_name}?`,
-    text: key ? `${booked} If that is right, press "Cancel" and then the key "${key}".` : booked,
-    confirm: `Yes, by ${method_name}`,
-    danger: true,
-    // An online order was paid in a way for which the till has no key.
+    title: `Was sale #${number} paid by ${method_name}?`,
+    text: key ? `${booked}. If that is right, press "Cancel" and then the key "${key}".` : `${booked}.`,
+    ...answers,
+    // Of a method for which the till has no key any more.
     ...(!key && { cancel: 'No, as booked', needsAnswer: true }),
   })
   if (isCorrected)
-    changeBill(till, latest => ({
-      ...latest,
-      partialPayments: latest.partialPayments.flatMap(payment => {
-        if (!payment.is_earlier) return payment
-        return isCreditMethod(pressed) ? [] : { ...payment, method: pressed }
-      }),
-    }))
+    changeEarlier(till, payment => (isCreditMethod(pressed) ? [] : [{ ...payment, method: pressed }]))
   return isCorrected || !key
 }
+
+const changeEarlier = (till: Till, change: (payment: SalePayment) => SalePayment[]) =>
+  changeBill(till, latest => ({
+    ...latest,
+    partialPayments: latest.partialPayments.flatMap(payment =>
+      payment.is_earlier ? change(payment) : [payment],
+    ),
+  }))

@@ -38,6 +38,8 @@ export interface CashRegisterFields
   /** Money put into the open drawer, and money taken out of it. Read them with `readCashEntries`. */
   cash_ins?: readonly CashEntry[] | string | null
   cash_outs?: readonly CashEntry[] | string | null
+  /** What was paid here, other than in cash, for bills that no drawer sold. Below 0 where it was given back. */
+  other_takings?: readonly CashEntry[] | string | null
 
   closed_at?: string | null
   closed_by?: number | null
@@ -63,7 +65,7 @@ export interface CashEntry {
   /** In rupees. */
   amount?: number | string | null
   reason?: string | null
-  /** "card" for money that never was in the drawer. */
+  /** "card", or how else it was paid, for money that never was in the drawer. */
   method?: string | null
   notes?: string | null
   cash_breakdown?: CashCount | null

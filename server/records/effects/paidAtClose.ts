@@ -129,8 +129,11 @@ export async function completeClose(
   before: ShopRecord,
   register: ShopRecord,
 ): Promise<void> {
-  if (isClosed(before) || !isClosed(register) || !register.close_postings) return
-  await bookMissingTakings(records, register)
+  if (!isClosed(register) || !register.close_postings) return
+  const isClosing = !isClosed(before)
+  const isPaidLate = !isClosing && !isDeepStrictEqual(before.other_takings, register.other_takings)
+  if (isClosing || isPaidLate) await bookMissingTakings(records, register, isPaidLate)
+  if (!isClosing) return
   const rows = await records.query<RecordRow>(
     `select * from expenses where business_id = $1 and deleted_at is null and data->>'cash_register_id' = $2`,
     [register.business_id, extractRegisterNumber(register)],

@@ -2,16 +2,15 @@ import { isDeepStrictEqual } from 'node:util'
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { stretchOf } from '../../../common/register/posting'
-import { mergeCashEntries, movedCents } from '../../../common/register/registerCash'
+import { ENTRY_LISTS, mergeCashEntries, movedCents } from '../../../common/register/registerCash'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import type { Effects, Fields } from './effects'
 import { knownBy } from './find'
 
-const CASH_LISTS = ['cash_ins', 'cash_outs']
 /** Changes that devices make while a register is open, and that may arrive after it was closed. */
-const RUNNING_FIELDS = [
-  ...CASH_LISTS,
+const RUNNING_FIELDS: string[] = [
+  ...ENTRY_LISTS,
   'expected_balance',
   'expected_balance_change',
   'opened_device_id',
@@ -60,7 +59,7 @@ export const isClosed = (register: ShopRecord | Fields) =>
 
 /** Each of two devices may lack what the other one paid in or out. */
 function mergeCash(register: ShopRecord, changes: Fields): Fields {
-  const sent = CASH_LISTS.filter(name => changes[name] !== undefined)
+  const sent = ENTRY_LISTS.filter(name => changes[name] !== undefined)
   return Object.fromEntries(sent.map(name => [name, mergeCashEntries(register[name], changes[name])]))
 }
 

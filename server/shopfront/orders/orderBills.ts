@@ -1,5 +1,7 @@
+import { isCreditMethod } from '../../../common/customers/credit'
 import { formatQuantity, sumOf, toRupees } from '../../../common/money'
 import { soldPerProduct } from '../../../common/products/stock'
+import { methodName } from '../../../common/receipt/payments'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
@@ -95,7 +97,6 @@ function chargeLines({ packing_charge, delivery_charge, delivery_option_name }: 
 
 /** Without a name it would count as cash, which no drawer has taken. */
 const methodOf = ({ payment_method }: Agreed) => payment_method?.trim().toLowerCase() || ONLINE_ORDER
-const hasCash = (paymentMethod: unknown) => 'cash' in splitPaymentAmount(paymentMethod, 1)
 
 /** As a till would send it, but of no register: the money never lay in a drawer. */
 function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayloadItem[]): NewRow {
@@ -122,6 +123,14 @@ function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayl
   return { ...payload, kind: 'sales' }
 }
 
+/** How the money came that an edited bill has beyond its order: it lies in a drawer, or in the account of its method. */
+function paidAtTill({ original_bill_data, payment_method, total_amount }: ShopRecord): string | undefined {
+  const former = Object(original_bill_data)
+  const ordered = splitPaymentAmount(former.payment_method, former.total_amount)
+  const paid = Object.entries(splitPaymentAmount(payment_method, total_amount))
+  return paid.find(([method, amount]) => !isCreditMethod(method) && amount > (ordered[method] ?? 0))?.[0]
+}
+
 /** Takes the bills back as they stand now: a till may have edited one since. */
 export async function voidOrderBills(records: RecordWriter, order: OrderRow, by: Person): Promise<void> {
   const { business_id } = order
@@ -131,8 +140,12 @@ export async function voidOrderBills(records: RecordWriter, order: OrderRow, by:
     const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
     if (returns.length > 0 || sale.is_refund)
       throw new Refusal(409, `Bill ${sale.sale_number} has refunds, so this order cannot be cancelled.`)
-    if (sale.is_edited_sale && hasCash(sale.payment_method) && !hasCash(methodOf(order.agreed)))
-      throw new Refusal(409, `Bill ${sale.sale_number} was paid in cash at a till. Refund it there.`)
+    const method = sale.is_edited_sale && paidAtTill(sale)
+    if (method)
+      throw new Refusal(
+        409,
+        `Bill ${sale.sale_number} was paid ${method === 'cash' ? 'in' : 'by'} ${methodName(method).toLowerCase()} at a till. Refund it there.`,
+      )
     const lines = await records.query<{ data: Record<string, unknown> }>(
       `select data from sale_items where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null`,
       [business_id, String(sale.id)],

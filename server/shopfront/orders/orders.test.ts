@@ -137,16 +137,22 @@ test('the bill of an order without a payment method is not taken for cash', asyn
   expect(await stored('sale_payments')).toMatchObject([{ method: 'online order', amount: 500 }])
 })
 
-test('an order whose cash lies in a drawer is not cancelled: it has to be refunded there', async () => {
-  const { ask, soap, move, stored, push } = await shopWithSoap()
-  await ask('/orders', orderOf(soap, 1))
-  await move('confirmed')
-  const [bill] = await stored('sales')
-  const data = { payment_method: 'cash', is_edited_sale: true }
-  await push([{ entity: 'sales', action: 'update', entity_id: bill?.id, data }])
-  expect((await move('cancelled')).body.detail).toMatch(/was paid in cash at a till/)
-  expect(await stored('sales')).toHaveLength(1)
-})
+test.each([
+  ['cash', 'in cash'],
+  ['card', 'by card'],
+])(
+  'an order that was paid by %s at a till is not cancelled: it has to be refunded there',
+  async (payment_method, way) => {
+    const { ask, soap, move, stored, push } = await shopWithSoap()
+    await ask('/orders', orderOf(soap, 1))
+    await move('confirmed')
+    const [bill] = await stored('sales')
+    const data = { payment_method, is_edited_sale: true }
+    await push([{ entity: 'sales', action: 'update', entity_id: bill?.id, data }])
+    expect((await move('cancelled')).body.detail).toContain(`was paid ${way} at a till`)
+    expect(await stored('sales')).toHaveLength(1)
+  },
+)
 
 test('too little stock is refused by name, also when it is asked for in two lines', async () => {
   const { ask, soap, orders, move, stored, stockOf, push } = await shopWithSoap()

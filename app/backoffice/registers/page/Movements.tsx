@@ -1,16 +1,18 @@
-import { formatRupees } from '../../../../common/money'
-import { isCardEntry, readCashEntries } from '../../../../common/register/registerCash'
+import { formatRupees, readCents } from '../../../../common/money'
+import { methodName } from '../../../../common/receipt/payments'
+import { readCashEntries } from '../../../../common/register/registerCash'
 import { formatRegisterTime } from '../../../../common/register/registerReport'
 import { getApiDateTimeMs } from '../../../../common/time/time'
 import type { RegisterSession } from '../../../data/registers/session'
 import { ListRow } from '../../../ui/lists/List'
 import { ListCard } from '../../../ui/lists/ListCard'
 
-/** Money that was put in or taken out, newest first. */
-export function movementsOf({ cash_ins, cash_outs }: RegisterSession) {
+/** Money that was put in or taken out, or paid for an online order, newest first. */
+export function movementsOf({ cash_ins, cash_outs, other_takings }: RegisterSession) {
   return [
     ...readCashEntries(cash_ins).map(entry => ({ entry, isIn: true })),
     ...readCashEntries(cash_outs).map(entry => ({ entry, isIn: false })),
+    ...readCashEntries(other_takings).map(entry => ({ entry, isIn: readCents(entry.amount) > 0 })),
   ].sort((a, b) => getApiDateTimeMs(b.entry.created_at) - getApiDateTimeMs(a.entry.created_at))
 }
 
@@ -31,10 +33,10 @@ export function Movements({
           end={
             <span className={isIn ? 'text-good' : 'text-bad'}>
               {isIn ? '+' : '−'}
-              {formatRupees(entry.amount)}
+              {formatRupees(Math.abs(Number(entry.amount)))}
             </span>
           }
-          endNote={isCardEntry(entry) && 'Card'}
+          endNote={methodName(entry.method) !== 'Cash' && methodName(entry.method)}
         />
       ))}
     </ListCard>
