@@ -21,7 +21,9 @@ async function markPaid(payment: LedgerTransaction) {
 async function remove(payment: LedgerTransaction) {
   const question = {
     title: 'Delete this payment?',
-    text: 'This cannot be undone.',
+    text: payment.closed_stretch
+      ? 'A drawer paid this, and its money goes back into the account. If only the amount or the supplier is wrong, correct the expense instead. This cannot be undone.'
+      : 'This cannot be undone.',
     confirm: 'Delete',
     danger: true,
   }
