@@ -72,8 +72,9 @@ test('whoever signs out finds the sign-in screen in every window, but for one in
     await page.goto('/app/')
     return page
   }
-  const [other, typing, leaving] = [await openWindow(), await openWindow(), await openWindow()]
-  for (const page of [typing, leaving]) {
+  const [other, typing] = [await openWindow(), await openWindow()]
+  const [waiting, leaving] = [await openWindow(), await openWindow()]
+  for (const page of [typing, leaving, waiting]) {
     await page.getByRole('button', { name: 'Open Suppliers' }).click()
     await page.getByRole('button', { name: 'Add Supplier' }).click()
     await typeInto(page.getByLabel('Supplier Name'), 'Ceylon Spices')
@@ -86,9 +87,15 @@ test('whoever signs out finds the sign-in screen in every window, but for one in
   for (const page of [till.page, other, leaving])
     await expect(page.getByLabel('Username or Email')).toBeVisible()
 
+  // Who has no password signs in on the ordinary page.
+  const signInPage = waiting.waitForEvent('popup')
+  await waiting.getByRole('link', { name: 'Open the sign-in page' }).click()
+  await expect((await signInPage).getByLabel('Username or Email')).toBeVisible()
+
   await typing.getByRole('alertdialog', { name: 'You are signed out' }).getByLabel('Password of').click()
   await typing.keyboard.type(password)
   await typing.keyboard.press('Enter')
+  await expect(waiting.getByRole('alertdialog')).toBeHidden()
   await typing.getByRole('button', { name: 'Save Supplier' }).click()
   await expect.poll(() => serverRecords(typing, 'suppliers')).toHaveLength(1)
   await expect(typing.getByText('Ceylon Spices')).toBeVisible()

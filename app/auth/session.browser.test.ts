@@ -28,6 +28,13 @@ async function signedIn(user = person()): Promise<{ service: AuthService; token:
   return { service, token }
 }
 
+/** In another window of this device, which tells the others. */
+async function signInElsewhere(user: SessionUser): Promise<void> {
+  await signedIn(user)
+  const key = lsUnderscore('user')
+  dispatchEvent(new StorageEvent('storage', { key, newValue: localStorage.getItem(key) }))
+}
+
 beforeEach(async () => {
   localStorage.clear()
   const old = await readDatabaseCopy()
@@ -148,6 +155,14 @@ test('over typed work the same person signs in again, in its branch, and nothing
   )
   expect(session.store.getState()).toMatchObject({ user, isHeld: false })
   expect(beganAnew).not.toHaveBeenCalled()
+
+  // Whoever has no password signs in in another window; a colleague, or another branch, does not open this one.
+  await service.logout()
+  for (const other of [person({ ...user, id: 8 }), person()]) await signInElsewhere(other)
+  expect([session.store.getState().isHeld, service.user]).toEqual([true, null])
+  await signInElsewhere(user)
+  await vi.waitFor(() => expect(session.store.getState()).toMatchObject({ user, isHeld: false }))
+  expect(service.user).toEqual(user)
 })
 
 test('an old token is renewed at the start, and the answer does not undo a later branch switch', async () => {
@@ -265,13 +280,8 @@ test('whoever signs in for another business ends the other windows, and a collea
   const session = createSession(service)
   session.start()
   stops.push(session.stop)
-  const key = lsUnderscore('user')
-  const signInElsewhere = async (user: SessionUser) => {
-    await signedIn(user)
-    dispatchEvent(new StorageEvent('storage', { key, newValue: localStorage.getItem(key) }))
-    await service.isAuthenticated()
-  }
   await signInElsewhere(person({ id: 8 }))
+  await service.isAuthenticated()
   expect(service.user).toEqual(person())
   await signInElsewhere(person({ id: 9, business_id: 2, branch_id: 20 }))
   await vi.waitFor(() => expect(session.store.getState().isAuthenticated).toBe(false))

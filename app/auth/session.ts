@@ -7,7 +7,7 @@ import { hasUnsavedWork } from '../ui/layers/unsavedWork'
 import { type AuthService, authService } from './authService'
 import { BLOCKED, isDeviceBlocked } from './deviceAccess'
 import { SessionEndedError } from './heldSession'
-import { isTakenOver, onSignInElsewhere, onSignOutElsewhere } from './sessionCopies'
+import { findStoredSession, isTakenOver, onSignInElsewhere, onSignOutElsewhere } from './sessionCopies'
 import type { SessionUser } from './types'
 
 const RETRY_MS = 5_000
@@ -36,6 +36,13 @@ export function createSession(service: AuthService) {
     else store.setState({ isAuthenticated: false, user: null, loading: false })
   }
   const stops: (() => void)[] = []
+
+  /** Over typed work it is enough that the same person has signed in again in another window, with Google say. */
+  async function followSignIn(): Promise<void> {
+    const { user, isHeld } = store.getState()
+    const session = isHeld && user && findStoredSession(user)
+    if (session) show((await service.signIn(session)).user)
+  }
 
   /** Only the server's own word ends a session. A till without network keeps selling. */
   async function checkWithServer(): Promise<void> {
@@ -68,6 +75,7 @@ export function createSession(service: AuthService) {
       onSignOutElsewhere(() => void service.followSignOut()),
       onSignInElsewhere(() => {
         if (service.user && isTakenOver(service.user)) void service.followSignOut()
+        else void followSignIn()
       }),
       onAppEvent('tavro-session-revoked', () => void service.logout()),
       onAppEvent('userBranchChanged', () => {

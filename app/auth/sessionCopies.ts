@@ -58,6 +58,10 @@ function readWindowCopy({ user }: Session): Session | null {
 /** Where this device worked last, whoever it was. The next sign-in asks to go on there. */
 export const readLastPlace = () => readRecordSetting(LAST_PLACE_KEY)
 
+export function keepLastPlace({ business_id, branch_id }: SessionUser): void {
+  localStorage.setItem(LAST_PLACE_KEY, JSON.stringify({ business_id, branch_id }))
+}
+
 function readSettingsCopy(): Session | null {
   try {
     const token = localStorage.getItem(TOKEN_KEY)
@@ -73,8 +77,7 @@ function writeSettingsCopy({ token, user }: Session): void {
     localStorage.removeItem(SIGNED_OUT_KEY)
     localStorage.setItem(TOKEN_KEY, token)
     localStorage.setItem(USER_KEY, JSON.stringify(user))
-    const { business_id, branch_id } = user ?? {}
-    if (branch_id) localStorage.setItem(LAST_PLACE_KEY, JSON.stringify({ business_id, branch_id }))
+    if (user?.branch_id) keepLastPlace(user)
   } catch (error) {
     console.warn('The settings store took no session; the auth database keeps it:', error)
     removeSettingsCopy()
@@ -124,6 +127,14 @@ export async function saveSession(session: Session): Promise<void> {
   await writeDatabaseCopy(session).catch(error => {
     console.warn('The auth database took no session; the settings store keeps it:', error)
   })
+}
+
+/** What another window has stored for the same person, in the same branch. */
+export function findStoredSession({ id, business_id, branch_id }: SessionUser): Session | null {
+  const stored = readSettingsCopy()
+  const { user } = stored ?? {}
+  const isSame = user?.id === id && user.business_id === business_id && user.branch_id === branch_id
+  return isSame ? stored : null
 }
 
 /** The stored session is the same person's, who went to another branch in another window. */

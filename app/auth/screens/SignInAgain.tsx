@@ -1,4 +1,5 @@
 import { type SubmitEvent, useId, useRef, useState } from 'react'
+import { isNativeDeviceApp } from '../../foundation/shells/nativeDevice'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { PasswordField } from '../../ui/form/PasswordField'
@@ -6,6 +7,7 @@ import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
 import { reloadUnasked } from '../../ui/layers/unsavedWork'
 import { useAuth } from '../session'
+import { keepLastPlace } from '../sessionCopies'
 import type { SessionUser } from '../types'
 
 /** Lies over the screens of a session that has ended while they hold something typed: only the same person goes on there. */
@@ -50,6 +52,25 @@ export function SignInAgain({ user }: { user: SessionUser }) {
           value={password}
           onChange={setPassword}
         />
+        <p className="text-muted">
+          No password, or forgotten?{' '}
+          {isNativeDeviceApp() ? (
+            'Set one with "Forgot password?" on another device, and enter it here.'
+          ) : (
+            <>
+              <a
+                className="text-accent-ink underline"
+                href={import.meta.env.BASE_URL}
+                target="_blank"
+                rel="noreferrer"
+                onClick={() => keepLastPlace(user)}
+              >
+                Open the sign-in page
+              </a>{' '}
+              in a new window, sign in there, and come back.
+            </>
+          )}
+        </p>
       </form>
     </Dialog>
   )
