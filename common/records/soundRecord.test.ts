@@ -12,6 +12,7 @@ test('no declared field of any kind holds what the pages cannot draw', () => {
       expect(read({ a: 1 }), place).toEqual(form.includes('s') ? { a: 1 } : null)
       expect(read([{ a: 1 }]), place).toEqual(form.includes('l') ? [{ a: 1 }] : null)
       if (form === 't') expect([read(7), read('x'.repeat(1e6))], place).toEqual(['7', 'x'.repeat(20_000)])
+      else if (!/[ny]/.test(form)) expect(read(7), place).toBeNull()
       expect(read('[]'), place).toBe('[]')
     }
 })

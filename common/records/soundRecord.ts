@@ -37,7 +37,7 @@ function soundValue(form: string, value: unknown): unknown {
   const isTyped = /[tny]/.test(form)
   if (Array.isArray(value)) return form.includes('l') ? value : null
   if (typeof value === 'object') return form.includes('s') ? value : null
-  if (typeof value !== 'string') return !isTyped ? null : form === 't' ? String(value) : value
+  if (typeof value !== 'string') return /[ny]/.test(form) ? value : form === 't' ? String(value) : null
   if (value.length > LONGEST_TEXT && !/^(data:|[[{])/.test(value)) return value.slice(0, LONGEST_TEXT)
   if (isTyped || /^\s*[[{]/.test(value)) return value
   // Older records hold a single picture without its list.

@@ -1,6 +1,7 @@
-/** A stored list or object, which older records hold as JSON text; undefined for text that is neither. */
+/** A stored list or object, which older records hold as JSON text; undefined for all that is neither. */
 export function readStoredJson(stored: unknown): unknown {
-  if (typeof stored !== 'string') return stored
+  if (typeof stored === 'object') return stored
+  if (typeof stored !== 'string') return undefined
   if (!/^\s*[[{]/.test(stored)) return undefined
   try {
     return JSON.parse(stored)

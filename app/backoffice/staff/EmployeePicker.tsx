@@ -17,7 +17,6 @@ interface EmployeePickerProps extends Partial<FieldProps> {
 
 /** One employee out of many, found by typing: `<EmployeePicker employees={data} {...form.field('employee')} />`. */
 export function EmployeePicker({ employees, value, onChange, ...field }: EmployeePickerProps) {
-  // New options would put the chosen name back over what is being typed.
   const options = useMemo(
     () =>
       employees.map(employee => ({

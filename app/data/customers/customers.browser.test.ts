@@ -107,10 +107,11 @@ test("the till finds its branch's active customers by word, code and number, and
     row('customers', 4, { customer_name: 'Karam' }),
     row('customers', 5, { customer_name: 'Ram', is_active: false }),
     row('customers', 6, { customer_name: 'Ram', branch_id: 99 }),
+    row('customers', 7, { customer_name: 'Ram' }),
   )
   const found = async (text: string, limit?: number) =>
     (await searchCustomers(text, limit)).map(({ id }) => id)
-  expect(await found('ram')).toEqual([2, 1, 3])
+  expect(await found('ram')).toEqual([7, 2, 1, 3])
   expect(await found('', 2)).toEqual([2, 4])
   expect(await found('077-123 4567')).toEqual([2, 3, 1])
 

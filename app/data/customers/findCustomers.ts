@@ -123,11 +123,11 @@ export function searchCustomers(typed: string, limit = CUSTOMER_SEARCH_LIMIT): P
   const text = normalizeSearchText(typed)
   if (!isPhoneLike(text)) {
     const word = ` ${text}`
-    return findBest(
-      ({ name, code, email }) =>
-        Number(name.includes(word) || code.startsWith(text) || email.startsWith(text)),
-      limit,
-    )
+    return findBest(({ name, code, email }) => {
+      // Enter takes the first: "Nimal" must not be "Amal Nimal".
+      if (name === word) return 1
+      return name.includes(word) || code.startsWith(text) || email.startsWith(text) ? 2 : 0
+    }, limit)
   }
   const [digits, key] = [localDigits(text), phoneKey(text)]
   return findBest(({ phone }) => {

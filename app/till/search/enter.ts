@@ -1,3 +1,4 @@
+import { plainText } from '../../../common/text/cleanText'
 import type { Product } from '../../data/products/product'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { areProductsComing } from '../../sync/service/arrival'
@@ -108,14 +109,18 @@ function enterText(till: Till, typed: string, isScanned = false, miss = 'Item no
   }
 }
 
-/** What was typed is no whole code, but stands on cards: the only one is taken, of several the first is marked. */
+/**
+ * What was typed is no whole code, but stands on cards: the only one is taken, of several the one with just this name is
+ * marked, or else the first.
+ */
 function takeFound(till: Till, text: string): boolean {
   const results = catalogue.search(text)
   const [product, another] = results
   if (!product || catalogue.byCode(text).matches.length > 0) return false
   // A mere figure may be money, or half a code. It sells nothing until Enter confirms the card.
   if (another || !/\p{L}/u.test(text)) {
-    till.setState(({ entry }) => ({ entry: { ...entry, results, resultFocus: 0 } }))
+    const named = results.findIndex(({ product_name }) => plainText(product_name) === plainText(text))
+    till.setState(({ entry }) => ({ entry: { ...entry, results, resultFocus: Math.max(0, named) } }))
     openLayer(till, 'searchResults')
   } else {
     clearSearch(till)

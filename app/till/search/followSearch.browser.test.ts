@@ -53,3 +53,13 @@ test('a product that arrives does not take the place of the card that Enter woul
   change?.()
   expect(till.getState().entry.resultFocus).toBe(2)
 })
+
+test('a name typed in full marks its own card, not the first that contains it', () => {
+  const named = (id: number, product_name: string) => ({ ...productRow(id), product_name })
+  vi.spyOn(catalogue, 'search').mockReturnValue([named(1, 'Red Soap'), named(2, 'Soap')])
+  onTestFinished(() => void vi.restoreAllMocks())
+  const till = createTillStore({ id: 7, ...shop })
+  setSearchText(till, 'soap')
+  handleKeyboardEnter(till)
+  expect(till.getState().entry.resultFocus).toBe(1)
+})

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { show } from '../testing'
 import { Combobox } from './Combobox'
@@ -10,22 +10,50 @@ const onSubmit = vi.fn()
 function Supplier() {
   const [value, setValue] = useState<string | null>('Lanka Soap')
   return (
-    <form onSubmit={onSubmit}>
-      <Combobox label="Supplier" options={options} value={value} onChange={setValue} />
+    <form
+      onSubmit={event => {
+        event.preventDefault()
+        onSubmit()
+      }}
+    >
+      {/* What other devices store makes new ones while somebody types. */}
+      <Combobox label="Supplier" options={structuredClone(options)} value={value} onChange={setValue} />
       <output>{value}</output>
+      <button type="submit">Save</button>
     </form>
   )
 }
 
-test.each(['Enter', 'Tab'])(
-  '%s takes what was typed, and does not go on with the former choice',
-  async key => {
-    show(<Supplier />)
-    await userEvent.tripleClick(page.getByLabelText('Supplier'))
-    await userEvent.keyboard('tea house')
-    await expect.element(page.getByRole('option', { name: 'Tea House', exact: true })).toBeVisible()
-    await userEvent.keyboard(`{${key}}`)
-    await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
-    expect(onSubmit).not.toHaveBeenCalled()
-  },
-)
+beforeEach(() => onSubmit.mockClear())
+
+test.each(['Enter', 'Tab', 'Save'])('%s takes what was typed over the former choice', async end => {
+  show(<Supplier />)
+  await userEvent.click(page.getByLabelText('Supplier'))
+  await userEvent.keyboard('tea house')
+  await expect.element(page.getByRole('option', { name: 'Tea House', exact: true })).toBeVisible()
+  if (end === 'Save') await userEvent.click(page.getByRole('button', { name: end, includeHidden: true }))
+  else await userEvent.keyboard(`{${end}}`)
+  await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
+  await expect.element(page.getByLabelText('Supplier')).toHaveValue('Tea House')
+  expect(onSubmit).toHaveBeenCalledTimes(end === 'Save' ? 1 : 0)
+})
+
+test.each(['Enter', 'Tab', 'Save'])('a name that nobody has is a fault, and %s does not save', async end => {
+  show(<Supplier />)
+  await userEvent.click(page.getByLabelText('Supplier'))
+  await userEvent.keyboard('te house')
+  if (end === 'Save') await userEvent.click(page.getByRole('button', { name: end, includeHidden: true }))
+  else await userEvent.keyboard(`{${end}}`)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Choose one from the list.')
+  expect(onSubmit).not.toHaveBeenCalled()
+  await expect.element(page.getByLabelText('Supplier')).toHaveValue('te house')
+})
+
+test('Escape gives up what was typed, for good', async () => {
+  show(<Supplier />)
+  await userEvent.click(page.getByLabelText('Supplier'))
+  await userEvent.keyboard('tea house{Escape}')
+  await expect.element(page.getByLabelText('Supplier')).toHaveValue('Lanka Soap')
+  await userEvent.keyboard('{Tab}')
+  await expect.element(page.getByRole('status')).toHaveTextContent('Lanka Soap')
+})

@@ -1,7 +1,8 @@
 import { Combobox as Base } from '@base-ui/react/combobox'
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import { plainText } from '../../../common/text/cleanText'
 import { Field, type FieldProps } from '../form/Field'
+import { useTypeOver } from '../form/useTypeOver'
 import { usePopupLayer } from '../layers/usePopupLayer'
 import { Icon } from './Icon'
 import { check, down } from './icons'
@@ -20,7 +21,10 @@ interface ComboboxProps<Value> extends FieldProps {
 
 const MOST_SHOWN = 100
 
-/** A choice from many: typing narrows the list. */
+/**
+ * A choice from many: typing narrows the list. However the field is left, the name that was typed counts, and a text that
+ * means nobody stays as a fault. The former choice never comes back by itself: it would be saved in place of the new one.
+ */
 export function Combobox<Value>(props: ComboboxProps<Value>) {
   const {
     options,
@@ -32,23 +36,32 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
     emptyText = 'Nothing found',
     ...field
   } = props
-  const popup = usePopupLayer()
-  const [typed, setTyped] = useState('')
+  const popup = usePopupLayer(true, () => setDraft(null))
+  const typeOver = useTypeOver()
+  const { contains } = Base.useFilter()
+  const [draft, setDraft] = useState<{ text: string; over: Value | null; fault?: string } | null>(null)
+  // A choice that comes from elsewhere replaces what was typed.
+  if (draft && draft.over !== value) setDraft(null)
+
+  const chosen = options.find(option => option.value === value) ?? null
+  const typed = plainText(draft?.text)
   // Enter takes the first: "Tea House" must not be "Green Tea House".
   const rankOf = ({ label }: Option<Value>) =>
     plainText(label) === typed ? 0 : plainText(label).startsWith(typed) ? 1 : 2
   const ranked = onSearch || !typed ? options : [...options].sort((a, b) => rankOf(a) - rankOf(b))
 
-  /** Tab would bring the former choice back, though what was typed means one option. */
-  function takeTyped({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>) {
-    if (key !== 'Tab' || !typed) return
-    const list = document.getElementById(input.getAttribute('aria-controls') ?? '')
-    const [option, another] = list?.querySelectorAll<HTMLElement>('[role=option]') ?? []
-    if (!another || (ranked[0] && rankOf(ranked[0]) === 0)) option?.click()
+  function settle() {
+    if (!draft) return
+    const meant = ranked.filter(option =>
+      contains(`${option.label} ${(onSearch && option.note) || ''}`, typed),
+    )
+    const option = meant.find(one => rankOf(one) === 0) ?? (meant.length === 1 ? meant[0] : undefined)
+    setDraft(option || !typed ? null : { ...draft, fault: 'Choose one from the list.' })
+    if (option && option.value !== value) onChange(option.value)
   }
 
   return (
-    <Field {...field}>
+    <Field {...field} fault={draft?.fault ?? field.fault}>
       {wiring => (
         <Base.Root
           {...popup}
@@ -57,20 +70,31 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
           // Enter would send the form with the former choice, whatever was typed.
           autoHighlight
           filter={onSearch ? null : undefined}
-          value={options.find(option => option.value === value) ?? null}
+          value={chosen}
           disabled={disabled}
           onValueChange={option => {
-            setTyped('')
+            setDraft(null)
             onChange(option?.value ?? null)
           }}
+          inputValue={draft?.text ?? chosen?.label ?? ''}
           onInputValueChange={(text, { reason }) => {
             if (reason !== 'input-change') return
-            setTyped(plainText(text))
+            setDraft({ text, over: value })
             onSearch?.(text)
           }}
         >
           <Base.InputGroup className="ui-input">
-            <Base.Input {...wiring} placeholder={placeholder} onKeyDown={takeTyped} />
+            <Base.Input
+              {...wiring}
+              {...typeOver}
+              placeholder={placeholder}
+              // So that no form is saved with the former choice.
+              ref={(input: HTMLInputElement | null) => input?.setCustomValidity(draft?.fault ?? '')}
+              onBlur={settle}
+              onKeyDown={({ key, currentTarget: input }) =>
+                key === 'Enter' && !input.hasAttribute('aria-activedescendant') && settle()
+              }
+            />
             <Base.Trigger className="ui-input__end" aria-label="Show all" tabIndex={-1}>
               <Icon of={down} size={16} />
             </Base.Trigger>

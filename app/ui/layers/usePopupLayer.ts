@@ -1,15 +1,18 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { openLayer } from './layers'
 
 /** Open state of a menu or a list of choices, which thereby closes on Escape and Back before what lies under it. */
-export function usePopupLayer(hasContent = true) {
+export function usePopupLayer(hasContent = true, onGiveUp?: () => void) {
   const [isWanted, setOpen] = useState(false)
   const open = isWanted && hasContent
+  const close = useEffectEvent(() => {
+    setOpen(false)
+    onGiveUp?.()
+  })
   useEffect(() => {
     if (!open) return
-    const close = () => setOpen(false)
     return openLayer({
-      onEscape: close,
+      onEscape: () => close(),
       onBack: () => {
         close()
         return true

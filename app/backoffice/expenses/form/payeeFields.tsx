@@ -39,7 +39,6 @@ export function EmployeeField({ value, onChange, fault }: PayeeFieldProps) {
 
 export function SupplierField({ value, onChange, fault }: PayeeFieldProps) {
   const { data, error } = useLive(['suppliers'], () => listRecords('suppliers'))
-  // New options would put the chosen name back over what is being typed.
   const options = useMemo(
     () =>
       (data ?? [])
