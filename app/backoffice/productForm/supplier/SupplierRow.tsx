@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { formatRupeesCompact } from '../../../../common/money'
 import { plainText } from '../../../../common/text/cleanText'
 import { matchesEntityRef } from '../../../data/records/shopRows'
@@ -19,23 +19,29 @@ import { useProductForm, useProductFormStore } from '../state/store'
 import { contains } from '../suggestions/textSuggestions'
 import { AddSupplierBillDialog } from './AddSupplierBillDialog'
 import { AddSupplierDialog } from './AddSupplierDialog'
-import { chooseBill, chooseSupplier, findBill, NO_BILL } from './choice'
+import { chooseBill, chooseSupplier, findBill, followBill, NO_BILL } from './choice'
 
 /** Who delivered, and on which of his bills. */
 export function SupplierRow() {
+  const form = useProductFormStore()
   const { supplierId, supplierBillNumericId } = useProductForm('supplierId', 'supplierBillNumericId')
   const { data: suppliers = [] } = useLive(['suppliers'], listLocalSuppliers)
   const supplier = suppliers.find(one => matchesEntityRef(one, supplierId))
-  const { data: bills = [] } = useLive(
+  const { data: bills } = useLive(
     ['supplier_bills'],
     () => listLocalSupplierBills(supplierId, supplier?.local_id),
     [supplierId, supplier?.local_id],
   )
-  const bill = findBill(bills, supplierBillNumericId)
+  const bill = findBill(bills ?? [], supplierBillNumericId)
+  const isMissing = Boolean(bills && supplierBillNumericId && !bill)
+  useEffect(() => {
+    if (isMissing)
+      followBill(form).catch(error => console.warn('The supplier of the bill was not read:', error))
+  }, [form, isMissing])
   return (
     <Pair>
       <SupplierField suppliers={suppliers} />
-      <BillField bills={bills} bill={bill} />
+      <BillField bills={bills ?? []} bill={bill} />
     </Pair>
   )
 }

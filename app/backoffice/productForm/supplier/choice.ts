@@ -1,4 +1,6 @@
 import { resolveSupplierInput } from '../../../data/products/form/typedNames'
+import { isLinked } from '../../../data/records/links'
+import { listRecords } from '../../../data/records/listRecords'
 import { entityRefId, matchesEntityRef } from '../../../data/records/shopRows'
 import { type SupplierBill, supplierBillRowStableKey } from '../../../data/suppliers/billNumbers'
 import { listLocalSupplierBills } from '../../../data/suppliers/bills'
@@ -16,6 +18,17 @@ export function chooseBill(form: ProductFormStore, bill: Partial<SupplierBill> |
     supplierBillNumericId: supplierBillRowStableKey(bill),
     supplierBillStringId: bill?.bill_id ?? '',
   })
+}
+
+/** The chosen bill was given to another supplier meanwhile. The next goods on it come from the same one. */
+export async function followBill(form: ProductFormStore): Promise<void> {
+  const { supplierId, supplierBillNumericId: key } = form.getState()
+  const [bills, suppliers] = await Promise.all([listRecords('supplier_bills'), listLocalSuppliers()])
+  const bill = bills.find(one => matchesEntityRef(one, key))
+  const supplier = bill && suppliers.find(one => isLinked(bill, 'supplier_id', one))
+  if (!supplier || matchesEntityRef(supplier, supplierId)) return
+  if (form.getState().supplierBillNumericId === key)
+    form.setState({ supplierId: entityRefId(supplier), supplierQuery: supplier.supplier_name ?? '' })
 }
 
 /** His newest bill comes with him: that of the supplier before must not take his goods. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { appendKey, dropLastKey, ONE, stepQuantity } from './quantity'
-import { sourceOfGoods, sourceOfRemoval } from './source'
+import { followBill, sourceOfGoods, sourceOfRemoval } from './source'
 import { NEW_REMOVAL, toAdjustment, type Values } from './values'
 
 test.each([
@@ -79,6 +79,14 @@ test.each([
   [{ supplier: '', bill: 'old' }, undefined],
 ])('goods for %o come on the bill %s', (wanted, chosen) => {
   expect(sourceOfGoods(lists, wanted).bill?.local_id).toBe(chosen)
+})
+
+test('the next goods on a bill that was given to another supplier are his, too', () => {
+  expect(sourceOfGoods(lists, followBill(lists, { supplier: '2', bill: 'old' }))).toMatchObject({
+    supplier: { id: 1 },
+    bill: { local_id: 'old' },
+  })
+  expect(followBill(lists, { supplier: '', bill: 'old' })).toEqual({ supplier: '', bill: 'old' })
 })
 
 test('goods go back to who delivered them, on that bill', () => {

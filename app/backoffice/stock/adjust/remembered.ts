@@ -56,10 +56,12 @@ const text = (reference: unknown) => String(reference ?? '').trim()
  * empty one is given for goods that came without.
  */
 export function startSource({ initialSupplierId, initialBillId }: Prefilled): Wanted {
+  if (initialSupplierId != null)
+    return { supplier: text(initialSupplierId), bill: text(initialBillId) || undefined }
   const last = getLastSelections()
   return {
-    supplier: text(initialSupplierId ?? last.supplier_id),
-    bill: text(initialBillId) || text(last.supplier_bill_numeric_id) || text(last.bill_id) || undefined,
+    supplier: text(last.supplier_id),
+    bill: text(last.supplier_bill_numeric_id) || text(last.bill_id) || undefined,
   }
 }
 

@@ -1,5 +1,5 @@
 import { isLinked } from '../../../data/records/links'
-import { matchesEntityRef } from '../../../data/records/shopRows'
+import { entityRefId, matchesEntityRef } from '../../../data/records/shopRows'
 import type { StockMovement } from '../../../data/stock/stockMovement'
 import { compareSupplierBillsNewestFirst, type SupplierBill } from '../../../data/suppliers/billNumbers'
 import { movementMatchesSupplierBill } from '../../../data/suppliers/billOfMovement'
@@ -35,6 +35,13 @@ const billsOf = ({ bills }: Lists, supplier: Source['supplier']) =>
 function chooseBill(bills: readonly Bill[], wanted: string | undefined, usual?: Bill) {
   if (wanted === '') return undefined
   return bills.find(bill => wanted && (matchesEntityRef(bill, wanted) || bill.bill_id === wanted)) ?? usual
+}
+
+/** The bill may have been given to another supplier since it was chosen. The next goods on it are his, too. */
+export function followBill(lists: Lists, wanted: Wanted): Wanted {
+  const bill = wanted.supplier && lists.bills.find(one => matchesEntityRef(one, wanted.bill))
+  const owner = bill && lists.suppliers.find(one => isLinked(bill, 'supplier_id', one))
+  return owner ? { ...wanted, supplier: entityRefId(owner) } : wanted
 }
 
 export function sourceOfGoods(lists: Lists, wanted: Wanted): Source {

@@ -16,7 +16,7 @@ import { useTask } from '../../../ui/form/useTask'
 import { useChangedWork } from '../../../ui/layers/unsavedWork'
 import type { Quantity } from './quantity'
 import { type Prefilled, rememberSource, rememberValues, startSource, startValues } from './remembered'
-import { type Lists, sourceOfGoods, sourceOfRemoval, type Wanted } from './source'
+import { followBill, type Lists, sourceOfGoods, sourceOfRemoval, type Wanted } from './source'
 import { NEW_REMOVAL, toAdjustment, type Values } from './values'
 
 export interface AdjustmentProps extends Prefilled {
@@ -63,7 +63,7 @@ export function useAdjustment(
   const isRemoval = values.action === 'remove'
 
   function sourceIn(known: Lists) {
-    if (!isRemoval) return sourceOfGoods(known, ofGoods)
+    if (!isRemoval) return sourceOfGoods(known, followBill(known, ofGoods))
     const ownSupplier = product?.supplier_id || product?.supplier_server_id || product?.supplier_local_id
     const otherwise = isDamageCategory(values.category) && ofRemoval.supplier !== '' ? ownSupplier : null
     return sourceOfRemoval(known, ofRemoval, history.filter(isStockInMovement), otherwise)
