@@ -6,7 +6,8 @@ import { PassThrough } from 'node:stream'
 import pg from 'pg'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { DISPLAY_PATH } from '../common/display/media'
-import { type Caller, newShop } from './accounts/testing'
+import { openSession } from './accounts/sessions'
+import { type Caller, callerOf, newShop } from './accounts/testing'
 import { readConfig } from './config'
 import type { Database } from './database/database'
 import { createServer } from './server'
@@ -131,6 +132,13 @@ test('millions of parts in one message are refused before they are read, and a l
   // No sale waits for bulk work of its own shop.
   expect(await push(owner, [sale(0, 1)])).toBe(200)
   expect(await push(owner, parts(2e5))).toBe(429)
+  const nowhere = { businessId: null, branchId: null }
+  const elsewhere = callerOf(
+    server,
+    owner.person,
+    await openSession(server.database, owner.person.id, nowhere),
+  )
+  expect(await push(elsewhere, parts(2e5))).toBe(429)
   const logged = await server.app.inject({ method: 'POST', url: '/api/v1/logs', payload: parts(4e5) })
   expect(logged.statusCode).toBe(429)
 

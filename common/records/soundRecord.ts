@@ -10,9 +10,9 @@ const { carried, ...KIND_FORMS } = FIELD_FORMS
 const FORMS = new Map(Object.entries(KIND_FORMS).map(([kind, text]) => [kind, read(text)]))
 /** Ids and times, which devices write as numbers and as text. */
 const CARRIED = new Map([...read(carried).keys()].map(name => [name, 'nty']))
-/** What lists draw of kinds that declare no fields: held bills, movements of goods, refunds. */
+/** What lists draw of kinds that declare no fields: held bills, movements of goods and of cash, refunds. */
 const DRAWN = read(
-  'bill_number:t customer_name:t customer_phone:t item_code:t movement_type:t notes:t product_name:t reason:t sale_number:t status:t stock_remove_category:t stock_remove_return_status:t supplier_name:t variant_name:t',
+  'bill_number:t customer_name:t customer_phone:t item_code:t method:t movement_type:t notes:t product_name:t reason:t sale_number:t status:t stock_remove_category:t stock_remove_return_status:t supplier_name:t variant_name:t',
 )
 
 /**

@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { limitPerMinute, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
-const PARTS_OF_A_BUSINESS = 4_000_000
+const PARTS_OF_A_SENDER = 4_000_000
 /** Ten long bills, the most that a till sends at once, have fewer. Larger texts are counted by themselves. */
 const PARTS_OF_SALES = 10_000
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
@@ -16,15 +16,16 @@ export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute
  * may send one.
  */
 export function limitJson(app: FastifyInstance): (sender: Sender, text?: string) => boolean {
-  const mayBusiness = limitPerMinute(app, PARTS_OF_A_BUSINESS)
+  const maySender = limitPerMinute(app, PARTS_OF_A_SENDER)
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
   return ({ session, ip }, text = '') => {
     const parts = partsOf(text)
     if (!session) return mayNetwork(networkOf(ip), parts)
-    // A business has as many people as its owner likes.
+    // A business has as many people as its owner likes, and an owner as many businesses.
     const { businessId, person } = session
-    const sender = businessId ? `business ${businessId}` : `person ${person.id}`
-    return mayBusiness(parts > PARTS_OF_SALES ? `bulk of ${sender}` : sender, parts)
+    const senders = [`person ${person.id}`, ...(businessId ? [`business ${businessId}`] : [])]
+    const kind = parts > PARTS_OF_SALES ? 'bulk of' : 'sales of'
+    return senders.map(sender => maySender(`${kind} ${sender}`, parts)).every(Boolean)
   }
 }
 

@@ -1,7 +1,7 @@
 import './calendar.css'
 import { useState } from 'react'
 import { DayPicker } from 'react-day-picker'
-import { formatBusinessDateYmd } from '../../../../common/time/time'
+import { formatBusinessDateYmd, isCalendarDay } from '../../../../common/time/time'
 import { Icon } from '../../controls/Icon'
 import { down } from '../../controls/icons'
 import { Months } from './Months'
@@ -23,7 +23,11 @@ const toDay = (date: Date) =>
 
 const LABELS = { labelPrevious: () => 'Previous month', labelNext: () => 'Next month' }
 
-export default function Calendar({ start, end, min, max, isRange, onPick }: CalendarProps) {
+/** Older goods have texts such as "Dec 2026" for a day. */
+const soundDay = (day: string) => (isCalendarDay(day) ? day : '')
+
+export default function Calendar({ min, max, isRange, onPick, ...chosen }: CalendarProps) {
+  const [start, end] = [soundDay(chosen.start), soundDay(chosen.end)]
   const [first, setFirst] = useState('')
   const today = toDate(formatBusinessDateYmd())
   const [earliest, latest] = [toDate(min), toDate(max)]
