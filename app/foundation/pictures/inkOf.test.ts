@@ -38,12 +38,71 @@ test.each([
   expect([...inkOf({ data: Uint8ClampedArray.from(pixels.flat()), width: pixels.length })]).toEqual(printed)
 })
 
-test('black words on a red box with a white margin', () => {
-  const [edge, free, words] = ['.............', '.rrrrrrrrrrr.', '.rrr#rrr#rrr.']
-  const letters = [edge, free, free, free, words, words, words, free, free, free, edge].flatMap(row => [
-    ...row,
-  ])
-  const pixels = letters.flatMap(letter => (letter === '.' ? WHITE : letter === 'r' ? RED : BLACK))
-  const ink = inkOf({ data: Uint8ClampedArray.from(pixels), width: 13 })
-  expect([...ink]).toEqual(letters.map(letter => (letter === '#' ? 1 : 0)))
+test.each([
+  {
+    name: 'black words on a red box with a white margin',
+    rows: [
+      '',
+      ' rrrrrrrrrrr',
+      ' rrrrrrrrrrr',
+      ' rrrBrrrBrrr',
+      ' rrrBrrrBrrr',
+      ' rrrrrrrrrrr',
+      ' rrrrrrrrrrr',
+      '',
+    ],
+  },
+  {
+    name: 'a black sign on a badge, and beside it a name in the colour of the badge',
+    rows: [
+      '',
+      ' oooooooo',
+      ' oooooooo  OO OO',
+      ' oooBBooo  OO OO',
+      ' oooBBooo  OO OO',
+      ' oooooooo',
+      ' oooooooo',
+      '',
+    ],
+  },
+  {
+    name: 'a light name over a dark bar with coloured words',
+    rows: [
+      '',
+      '  OO  OO',
+      '  OO  OO',
+      '',
+      '',
+      'B'.repeat(16),
+      'BBccBBccBBccBBBB',
+      'BBccBBccBBccBBBB',
+      'B'.repeat(16),
+    ],
+  },
+  {
+    name: 'white words on a ground that gets lighter',
+    rows: [
+      'G'.repeat(16),
+      'G'.repeat(16),
+      'GG  GG  GG  GGGG',
+      'GG  GG  GG  GGGG',
+      'G'.repeat(16),
+      'G'.repeat(16),
+    ],
+  },
+])('$name: the capital letters print', ({ rows }) => {
+  const letters = rows.flatMap(row => [...row.padEnd(16)])
+  const colours: Record<string, number[]> = {
+    ' ': WHITE,
+    B: BLACK,
+    r: RED,
+    c: [255, 82, 82, 255],
+    o: ORANGE,
+    O: ORANGE,
+  }
+  const pixels = letters.flatMap(
+    (letter, index) => colours[letter] ?? [...Array(3).fill(104 + 3 * (index % 16)), 255],
+  )
+  const ink = inkOf({ data: Uint8ClampedArray.from(pixels), width: 16 })
+  expect([...ink]).toEqual(letters.map(letter => (/[A-Z]/.test(letter) ? 1 : 0)))
 })

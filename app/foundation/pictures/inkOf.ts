@@ -1,8 +1,16 @@
-const MID_GREY = 128
+/** Neighbours that are nearer to each other than this are shades of one surface. */
+const LEAST_STEP = 12
+/** Surfaces that are nearer to each other than this are the noise of one. */
+const LEAST_CONTRAST = 24
+/** A speck, or the soft edge of a letter, joins what is beside it: the smaller, the further it may differ. */
+const SPECK = 200
 /** Lighter than this may be the noise of a photo's white. */
 const LIGHTEST_INK = 230
-/** A picture of which less is dark says nothing in its dark parts alone. */
-const LEAST_DARK_SHARE = 0.003
+const MID_GREY = 128
+/** For each of its pixels. With less, a surface is a blurred photo without any words. */
+const LEAST_EDGES = 10
+/** Marks with a lesser share of the edges are specks. */
+const LEAST_SHARE = 0.05
 
 /** How light a pixel is on white paper. */
 function lightAt(data: Uint8ClampedArray, at: number): number {
@@ -10,99 +18,145 @@ function lightAt(data: Uint8ClampedArray, at: number): number {
   return 255 - ((255 - light) * (data[at + 3] ?? 0)) / 255
 }
 
-/** Nearer to each other than this, two heaps of pixels are the noise of one. */
-const LEAST_CONTRAST = 24
-
-/** The brightness that parts the two heaps of these pixels best: where they differ most from each other. */
-function brightnessBetween(lights: Uint8Array): number {
-  const counts = Array<number>(256).fill(0)
-  for (const light of lights) counts[light] = (counts[light] ?? 0) + 1
-  const whole = counts.reduce((sum, count, light) => sum + count * light, 0)
-  let [dark, darkSum, greatest, first, last, contrast] = [0, 0, 0, 0, 0, 0]
-  for (const [light, count] of counts.entries()) {
-    dark += count
-    darkSum += count * light
-    const others = lights.length - dark
-    if (!dark || !others) continue
-    const apart = (whole - darkSum) / others - darkSum / dark
-    const between = apart ** 2 * dark * others
-    if (between > greatest) [greatest, first, contrast] = [between, light, apart]
-    if (between === greatest) last = light
-  }
-  return contrast < LEAST_CONTRAST ? MID_GREY : (first + last) / 2
+/** With `Math.min` each pixel becomes as dark as its darkest neighbour, with `Math.max` as light as the lightest. */
+function spread(lights: Uint8Array, width: number, pick: typeof Math.min): Uint8Array {
+  const inRows = lights.map((light, pixel) => {
+    const before = pixel % width ? lights[pixel - 1] : light
+    const after = (pixel + 1) % width ? lights[pixel + 1] : light
+    return pick(light, before ?? light, after ?? light)
+  })
+  return inRows.map((light, pixel) =>
+    pick(light, inRows[pixel - width] ?? light, inRows[pixel + width] ?? light),
+  )
 }
 
-/** A lighter grey is a shadow, or paper in bad light. */
-const LIGHTEST_GREY = 160
-/** How strong a colour prints. */
-const LEAST_COLOUR = 64
-/** Cream paper, too, is a field on which words stand. */
-const LEAST_FIELD_COLOUR = 32
-/** Past the soft edge of a letter, and before that of the next. */
-const BESIDE = 3
-
-/** How far its brightest part lies above its darkest. */
-function colourAt(data: Uint8ClampedArray, at: number): number {
-  const [red, green, blue] = [data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0]
-  return ((Math.max(red, green, blue) - Math.min(red, green, blue)) * (data[at + 3] ?? 0)) / 255
+/** A pixel of a soft edge goes to the side that it is nearer to. */
+function sharpen(lights: Uint8Array, width: number): Uint8Array {
+  const [darkest, lightest] = [spread(lights, width, Math.min), spread(lights, width, Math.max)]
+  return lights.map((light, pixel) => {
+    const [dark, bright] = [darkest[pixel] ?? light, lightest[pixel] ?? light]
+    if (bright - dark <= LEAST_STEP) return light
+    return light - dark < bright - light ? dark : bright
+  })
 }
 
-/** If it printed, they would drown in it. */
-function hasWordsOnField(data: Uint8ClampedArray, lights: Uint8Array): boolean {
-  let [edges, onField] = [0, 0]
-  for (const [pixel, light] of lights.entries()) {
-    if (light >= MID_GREY || (lights[pixel + 1] ?? 0) < MID_GREY) continue
-    edges++
-    const near = lights.subarray(pixel + 1, pixel + 1 + BESIDE)
-    const lightest = Math.max(...near)
-    const ground = pixel + 1 + near.indexOf(lightest)
-    if (colourAt(data, ground * 4) > LEAST_FIELD_COLOUR || lightest < LIGHTEST_GREY) onField++
+/** Parts of one colour or gradient: for each pixel the one that stands for its part. */
+function findSurfaces(lights: Uint8Array, width: number): Int32Array {
+  const joined = new Int32Array(lights.length).map((_, pixel) => pixel)
+  const sizes = new Int32Array(lights.length).fill(1)
+  function find(pixel: number): number {
+    let at = pixel
+    for (let up = joined[at] ?? at; up !== at; up = joined[at] ?? at) {
+      joined[at] = joined[up] ?? up
+      at = up
+    }
+    return at
   }
-  return onField > edges / 5
-}
-
-/**
- * Red letters on black, or black ones on red: what is less dark stays free where it lies between what is darker, and
- * with it the rest of its surface.
- */
-function partDarkFromDark(ink: Uint8Array, lights: Uint8Array, width: number): void {
-  const limit = brightnessBetween(lights.filter(light => light < MID_GREY))
-  const isLessDark = (pixel: number) => (lights[pixel] ?? 0) >= limit && (lights[pixel] ?? 0) < MID_GREY
-  const free: number[] = []
-  let start = 0
-  for (let pixel = 0; pixel <= lights.length; pixel++) {
-    if (isLessDark(pixel)) continue
-    if ((lights[pixel] ?? 0) < limit && (lights[start - 1] ?? 0) < limit)
-      for (let between = start; between < pixel; between++) free.push(between)
-    start = pixel + 1
+  function join(pixel: number, next: number, step: number): void {
+    const [one, other] = [find(pixel), find(next)]
+    const isSmaller = (sizes[one] ?? 0) < (sizes[other] ?? 0)
+    const [small, large] = isSmaller ? [one, other] : [other, one]
+    if (one === other || step > LEAST_STEP + speck / (sizes[small] ?? 1)) return
+    joined[small] = large
+    sizes[large] = (sizes[large] ?? 0) + (sizes[small] ?? 0)
   }
-  for (const pixel of free) ink[pixel] = 0
-  for (const pixel of free) {
-    const around = [pixel - width, pixel, pixel + width].flatMap(middle => [middle - 1, middle, middle + 1])
-    // The soft edges of letters are no surface.
-    if (!around.every(isLessDark)) continue
-    for (const next of around) {
-      if (ink[next]) free.push(next)
-      ink[next] = 0
+  const speck = Math.min(SPECK, lights.length / 250)
+  const edges: { pixel: number; next: number; step: number }[] = []
+  for (let pixel = 0; pixel < lights.length; pixel++) {
+    for (const next of neighboursAfter(pixel, width, lights.length)) {
+      const step = Math.abs((lights[pixel] ?? 0) - (lights[next] ?? 0))
+      if (step > LEAST_STEP) edges.push({ pixel, next, step })
+      else join(pixel, next, step)
     }
   }
+  // A soft edge belongs to the side that it is nearer to.
+  for (const { pixel, next, step } of edges.sort((a, b) => a.step - b.step)) join(pixel, next, step)
+  return joined.map((_, pixel) => find(pixel))
+}
+
+/** The one to its right and the one below it. */
+function neighboursAfter(pixel: number, width: number, size: number): number[] {
+  const below = pixel + width < size ? [pixel + width] : []
+  return (pixel + 1) % width ? [pixel + 1, ...below] : below
+}
+
+interface Surface {
+  light: number
+  size: number
+  left: number
+  right: number
+  top: number
+  bottom: number
+  /** How long and strong its edges are: to the marks on it, and to what it lies on or beside. */
+  marks: { darker: number; lighter: number }
+  ground: { darker: number; lighter: number }
+}
+
+function measure(surfaceOf: Int32Array, lights: Uint8Array, width: number): Map<number, Surface> {
+  const surfaces = new Map<number, Surface>()
+  surfaceOf.forEach((name, pixel) => {
+    const [x, y] = [pixel % width, Math.floor(pixel / width)]
+    const surface = surfaces.get(name) ?? {
+      ...{ light: 0, size: 0, left: x, right: x, top: y, bottom: y },
+      marks: { darker: 0, lighter: 0 },
+      ground: { darker: 0, lighter: 0 },
+    }
+    if (surface.size === 0) surfaces.set(name, surface)
+    surface.size++
+    surface.light += ((lights[pixel] ?? 0) - surface.light) / surface.size
+    surface.left = Math.min(surface.left, x)
+    surface.right = Math.max(surface.right, x)
+    surface.bottom = y
+  })
+  return surfaces
+}
+
+const liesOn = (mark: Surface, ground: Surface) =>
+  mark.left > ground.left && mark.right < ground.right && mark.top > ground.top && mark.bottom < ground.bottom
+
+function addEdge(surface: Surface, other: Surface): void {
+  const contrast = surface.light - other.light
+  if (Math.abs(contrast) < LEAST_CONTRAST) return
+  const edges = liesOn(other, surface) ? surface.marks : surface.ground
+  // Squared, so that a shadow belongs to the paper around it and not to its letter.
+  edges[contrast > 0 ? 'darker' : 'lighter'] += contrast ** 2
+}
+
+/** It differs from the marks on it, and where it has none, from what it lies on. */
+function doesPrint({ light, size, marks, ground }: Surface, lightHere: number): boolean {
+  if (light >= LIGHTEST_INK) return false
+  const [ofMarks, ofGround] = [marks.darker + marks.lighter, ground.darker + ground.lighter]
+  if (ofMarks + ofGround < size * LEAST_EDGES) return lightHere < MID_GREY
+  if (ofMarks > ofGround * LEAST_SHARE) return marks.lighter > ofMarks * LEAST_SHARE
+  return ground.lighter > ground.darker
 }
 
 /**
- * Which pixels a printer without colours prints: 1 for each that it does. That is what is dark, and what is coloured
- * or grey beside it; a picture in light colours alone prints too.
+ * Which pixels a printer without colours prints: 1 for each that it does. Words and signs can be read on whatever they
+ * stand: either they print or their ground does, or a free line parts them.
  */
 export function inkOf({ data, width }: Pick<ImageData, 'data' | 'width'>): Uint8Array {
-  const lights = Uint8Array.from({ length: data.length / 4 }, (_, index) => lightAt(data, index * 4))
-  const darkShare = lights.filter(light => light < MID_GREY).length / lights.length
-  if (darkShare < LEAST_DARK_SHARE) {
-    const limit = Math.min(LIGHTEST_INK, brightnessBetween(lights))
-    return lights.map(light => (light < limit ? 1 : 0))
-  }
-  const isOnField = hasWordsOnField(data, lights)
-  const isInk = (light: number, pixel: number) =>
-    isOnField ? light < MID_GREY : light < LIGHTEST_GREY || colourAt(data, pixel * 4) > LEAST_COLOUR
-  const ink = lights.map((light, pixel) => (isInk(light, pixel) ? 1 : 0))
-  partDarkFromDark(ink, lights, width)
-  return ink
+  let lights: Uint8Array = new Uint8Array(data.length / 4).map((_, pixel) => lightAt(data, pixel * 4))
+  // A small picture that was enlarged has edges of several pixels.
+  for (let time = 0; time < 3; time++) lights = sharpen(lights, width)
+  const surfaceOf = findSurfaces(lights, width)
+  const surfaces = measure(surfaceOf, lights, width)
+  surfaceOf.forEach((name, pixel) => {
+    for (const next of neighboursAfter(pixel, width, lights.length)) {
+      const other = surfaceOf[next] ?? name
+      if (other === name) continue
+      const [here, there] = [surfaces.get(name), surfaces.get(other)]
+      if (!here || !there) continue
+      addEdge(here, there)
+      addEdge(there, here)
+    }
+  })
+  const printed = lights.map((light, pixel) => {
+    const surface = surfaces.get(surfaceOf[pixel] ?? pixel)
+    return surface && doesPrint(surface, light) ? surface.light : 255
+  })
+  const darkestBeside = spread(printed, width, Math.min)
+  return printed.map((light, pixel) =>
+    light < 255 && light - (darkestBeside[pixel] ?? 0) < LEAST_CONTRAST ? 1 : 0,
+  )
 }
