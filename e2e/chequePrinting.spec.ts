@@ -95,6 +95,25 @@ test('the cheques of the ledger are printed once, also before the server knows t
     .poll(told, { timeout: 60_000 })
     .toEqual(['1000 printed', '12345678.9 printed', '500 ready_to_print'])
 
+  // What is at the printer of one device waits on none, and after a crash that device asks what came of it.
+  await phone.page.evaluate(() =>
+    Object.defineProperties(navigator, {
+      userAgent: { value: 'Android' },
+      canShare: { value: () => true },
+      share: { value: async () => {} },
+    }),
+  )
+  await rows(phone.page).check()
+  await button(phone.page, 'Print Batch').click()
+  await answer(phone.page, 'Printing Guide:')
+  const isPrinted = phone.page.getByRole('alertdialog', { name: 'Was the cheque printed?' })
+  await expect(isPrinted).toBeVisible()
+  await expect(page.getByText('No cheque of the ledger is waiting')).toBeVisible()
+  await phone.page.reload()
+  await button(phone.page, /^Open Cheque Printing/).click()
+  await answer(phone.page, 'Was the cheque printed?', 'Not printed')
+  for (const device of [page, phone.page]) await expect(rows(device)).toHaveCount(1)
+
   // While a question stands open here without a network, the last cheque is written by hand elsewhere.
   await rows(page).check()
   await expect(page.getByRole('figure')).toHaveAccessibleName('Cheque of Seylan Bank')

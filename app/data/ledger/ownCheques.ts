@@ -18,14 +18,24 @@ export function keepReadyCheques(until: AbortSignal): () => Promise<LedgerTransa
   }
 }
 
-/** Those of these that still wait, as they are stored now. */
-export async function findReadyCheques(keys: readonly string[]): Promise<LedgerTransaction[]> {
+async function readTransactions(keys: readonly string[]): Promise<LedgerTransaction[]> {
   const rows = await readShopRowsByIds('transactions', keys, await getCurrentUserContext())
-  return rows.filter(row => isChequeReadyToPrint(row) && keys.includes(keyOf(row)))
+  return rows.filter(row => keys.includes(keyOf(row)))
 }
+
+/** Those of these that still wait, as they are stored now. */
+export const findReadyCheques = async (keys: readonly string[]) =>
+  (await readTransactions(keys)).filter(isChequeReadyToPrint)
 
 /** All in one commit, and nothing but the status: an edit made since the list was read stands. */
 export async function markChequesPrinted(keys: readonly string[]): Promise<void> {
   const patch = { cheque_print_status: 'printed' }
   await commitLedgerChanges({ edits: (await findReadyCheques(keys)).map(row => ({ row, patch })) })
+}
+
+/** Back into the list of every device. */
+export async function markChequesUnprinted(keys: readonly string[]): Promise<void> {
+  const printed = (await readTransactions(keys)).filter(row => row.cheque_print_status === 'printed')
+  const patch = { cheque_print_status: 'ready_to_print' }
+  await commitLedgerChanges({ edits: printed.map(row => ({ row, patch })) })
 }

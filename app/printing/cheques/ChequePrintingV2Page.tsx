@@ -4,7 +4,12 @@ import { formatSlDateYmd } from '../../../common/time/time'
 import { isPlatformOwner } from '../../auth/platformOwner'
 import type { SessionUser } from '../../auth/types'
 import { loadChequeBankLayouts } from '../../data/banks/chequeBanks'
-import { findReadyCheques, keepReadyCheques, markChequesPrinted } from '../../data/ledger/ownCheques'
+import {
+  findReadyCheques,
+  keepReadyCheques,
+  markChequesPrinted,
+  markChequesUnprinted,
+} from '../../data/ledger/ownCheques'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { keyOf } from '../../data/records/links'
 import { awaitServerRecords } from '../../data/registers/arrival'
@@ -14,6 +19,7 @@ import { keepBatch } from './batch/changeBatch'
 import type { ReadyCheque } from './batch/rows'
 import { createDesk, type Desk, DeskContext } from './desk'
 import { fromTransactions } from './kept'
+import { settleLastPrint } from './pdf/printCheques'
 import { ChequeScreen } from './screen/ChequeScreen'
 
 const CONNECT_WITHIN_MS = 3_000
@@ -32,16 +38,19 @@ export function ChequePrintingV2Page({ currentUser }: { currentUser: SessionUser
   const [desk] = useState(() =>
     createDesk({
       userId: currentUser.id,
+      branchId: currentUser.branch_id,
       isPlatformOwner: isPlatformOwner(currentUser),
       loadBanks: () => loadChequeBankLayouts(currentUser),
       async findReady(keys) {
         // Another device may have printed them while this one slept.
-        await awaitServerRecords({ connectWithinMs: CONNECT_WITHIN_MS })
-        return (await findReadyCheques(keys)).map(toReadyCheque)
+        const arrival = await awaitServerRecords({ connectWithinMs: CONNECT_WITHIN_MS })
+        return { ready: (await findReadyCheques(keys)).map(toReadyCheque), isHeard: arrival === 'complete' }
       },
       markPrinted: markChequesPrinted,
+      markUnprinted: markChequesUnprinted,
     }),
   )
+  useEffect(() => void settleLastPrint(desk), [desk])
   const isFromLedger = fromTransactions.use() === 1
   return (
     <DeskContext value={desk}>

@@ -14,11 +14,17 @@ import { keptOnDevice } from './kept'
 /** What comes with a session. A guest has none of it, and loads none of its code. */
 interface ChequeAccount {
   userId: number
+  branchId: number | null
   isPlatformOwner: boolean
   loadBanks: () => Promise<ChequeBankRow[]>
-  /** Of these cheques of the ledger, those that still wait, as they are stored now. */
-  findReady: (keys: readonly string[]) => Promise<ReadyCheque[]>
+  /**
+   * Of these cheques of the ledger, those that still wait, as they are stored now; and whether this device knows what
+   * the others have done, and they hear of it at once.
+   */
+  findReady: (keys: readonly string[]) => Promise<{ ready: ReadyCheque[]; isHeard: boolean }>
   markPrinted: (keys: readonly string[]) => Promise<void>
+  /** They went to the printer, and did not come out of it. */
+  markUnprinted: (keys: readonly string[]) => Promise<void>
 }
 
 export type EditorSection = 'name' | 'image' | 'offset' | 'fields' | 'size' | 'cross'
@@ -49,7 +55,7 @@ interface DeskState extends BatchChoice {
 
 /** All that one opening of the cheque screen works with. */
 export function createDesk(account: ChequeAccount | null) {
-  const kept = keptOnDevice(account?.userId ?? null)
+  const kept = keptOnDevice(account?.userId ?? null, account?.branchId ?? null)
   const store = createStore<DeskState>(() => ({
     layouts: [],
     loadFault: '',

@@ -18,6 +18,13 @@ export interface ChequeHistoryEntry {
   items?: ChequeBatchRow[]
 }
 
+/** A batch that was handed over, and of which nobody has said yet whether it was printed. */
+export interface PrinterJob extends Omit<ChequeHistoryEntry, 'id' | 'ts'> {
+  items: ChequeBatchRow[]
+  /** The ledger has it as printed already. */
+  isMarked: boolean
+}
+
 export const DATE_PRESETS = [
   { value: 'today', label: 'Today', days: 0 },
   { value: 'plus7', label: '+7 Days', days: 7 },
@@ -40,8 +47,11 @@ export const fromTransactions = deviceSetting(keyFor('from_transactions'), store
 /** It belongs to the printer, and so to every slot. */
 export const centerPage = deviceSetting('chq_center_content', stored => stored === true)
 
-/** A guest's things never mix with those of the staff, and each person's layouts are his own. */
-export function keptOnDevice(userId: number | null) {
+/**
+ * A guest's things never mix with those of the staff, and each person's layouts are his own. What is at the printer
+ * belongs to the ledger of a branch.
+ */
+export function keptOnDevice(userId: number | null, branchId: number | null) {
   const guest = userId === null ? ':guest' : ''
   return {
     activeBank: deviceSetting(keyFor(`active_bank${guest}`), stored => String(stored ?? '')),
@@ -49,6 +59,7 @@ export function keptOnDevice(userId: number | null) {
       listOf<ChequeBatchRow>(stored).map(row => ({ ...createChequePrintEntry(), ...row })),
     ),
     history: deviceSetting(keyFor(`history${guest}`), listOf<ChequeHistoryEntry>),
+    atPrinter: deviceSetting(keyFor(`at_printer:${branchId}`), listOf<PrinterJob>),
     layouts: deviceSetting(
       keyFor(`local_settings:${userId ?? 'guest'}`),
       (stored): Record<string, ChequeLayer | undefined> => (typeof stored === 'object' ? { ...stored } : {}),

@@ -11,41 +11,67 @@ vi.mock('./handOver', () => ({ handOverPdf: vi.fn(async () => 'opened') }))
 
 const isReloadAsked = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
-test('a cheque of the ledger whose print was cancelled goes on waiting', async () => {
+test('a cheque at the printer waits on no device; it comes back as it was when it was not printed', async () => {
   localStorage.clear()
   fromTransactions.write(1)
   printGuideCount.write(3)
-  const key = 'rent'
-  const ready = [{ key, amount: '500', date: '2026-03-05', bankName: 'Hill', supplierName: '', notes: '' }]
-  const markPrinted = vi.fn(async () => {})
-  const account = { userId: 1, isPlatformOwner: false, loadBanks: async () => [], markPrinted }
-  const findReady = vi.fn(async () => ready)
-  const desk = createDesk({ ...account, findReady })
-  desk.set({ layouts: [normalizeChequeBankLayout({ id: 1 })], ready })
-  keepBatch(desk)
-  desk.set({ ticked: readBatch(desk).rows.map(({ id }) => id) })
-
-  for (const [answer, marked] of [
-    ['Not printed', []],
-    ['Printed', [[[key]]]],
-  ] as const) {
-    const printing = printCheques(desk, true)
-    await expect.element(page.getByText('Was the cheque printed?')).toBeVisible()
-    await userEvent.keyboard('{Escape}')
-    // As from another window, which must not wait in silence for this one's answer.
-    await printCheques(desk, true)
-    expect(isReloadAsked()).toBe(true)
-    // Another device has printed it, too.
-    if (answer === 'Printed') findReady.mockResolvedValue([])
-    await page.getByRole('button', { name: answer, exact: true }).click()
-    if (answer === 'Printed') {
-      await expect.element(page.getByText('1 cheque printed twice?')).toBeVisible()
-      await page.getByRole('button', { name: 'OK' }).click()
-    }
-    await printing
-    expect(isReloadAsked()).toBe(false)
-    expect(markPrinted.mock.calls).toEqual(marked)
-    expect(readBatch(desk).rows).toHaveLength(1 - marked.length)
+  const cheque = {
+    key: 'rent',
+    amount: '500',
+    date: '2026-03-05',
+    bankName: 'Hill',
+    supplierName: '',
+    notes: '',
   }
-  expect(handOverPdf).toHaveBeenCalledTimes(2)
+  let [isPrinted, isHeard] = [false, true]
+  const mark = (isNowPrinted: boolean) => async () => {
+    isPrinted = isNowPrinted
+    followLedger()
+  }
+  const readLedger = () => (isPrinted ? [] : [cheque])
+  const desk = createDesk({
+    ...{ userId: 1, branchId: 1, isPlatformOwner: false, loadBanks: async () => [] },
+    findReady: async () => ({ ready: readLedger(), isHeard }),
+    markPrinted: mark(true),
+    markUnprinted: mark(false),
+  })
+  function followLedger() {
+    desk.set({ ready: readLedger() })
+    keepBatch(desk)
+  }
+  desk.set({ layouts: [normalizeChequeBankLayout({ id: 1 })] })
+  followLedger()
+  desk.set({ ticked: ['tx-rent'], printAmount: { row: 'tx-rent', value: 499 } })
+  const answer = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const isAsked = () => expect.element(page.getByText('Was the cheque printed?')).toBeVisible()
+
+  vi.mocked(handOverPdf).mockRejectedValueOnce(new Error('No pop-ups'))
+  await printCheques(desk, true)
+  expect(readBatch(desk).toPrint).toMatchObject([{ amount: '499.00' }])
+
+  const printing = printCheques(desk, true)
+  await isAsked()
+  expect(isPrinted).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  // As from another window, which must not wait in silence for this one's answer.
+  await printCheques(desk, true)
+  expect(isReloadAsked()).toBe(true)
+  await answer('Not printed')
+  await printing
+  expect(isReloadAsked()).toBe(false)
+  followLedger()
+  expect(readBatch(desk).toPrint).toMatchObject([{ amount: '499.00' }])
+
+  // Without a network another device prints it, too, and is heard of before the answer.
+  isHeard = false
+  const printingAlone = printCheques(desk, true)
+  await isAsked()
+  expect(isPrinted).toBe(false)
+  isPrinted = true
+  await answer('Printed')
+  await expect.element(page.getByText('1 cheque printed twice?')).toBeVisible()
+  await answer('OK')
+  await printingAlone
+  expect(readBatch(desk).rows).toEqual([])
+  expect(handOverPdf).toHaveBeenCalledTimes(3)
 })

@@ -18,9 +18,9 @@ import {
   readBatch,
   savePrintAmount,
 } from '../batch/changeBatch'
-import { type ChequeBatchRow, transactionKeysOf } from '../batch/rows'
+import { type ChequeBatchRow, type ReadyCheque, transactionKeysOf } from '../batch/rows'
 import { activeLayoutOf, type Desk } from '../desk'
-import { type ChequeHistoryEntry, centerPage } from '../kept'
+import { type ChequeHistoryEntry, centerPage, type PrinterJob } from '../kept'
 import { renderChequePdf } from './chequePdf'
 import { handOverPdf } from './handOver'
 import { confirmPrinted, confirmPrintingGuide, confirmSingleBankJob } from './questions'
@@ -82,69 +82,114 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
   if (!(await confirmSingleBankJob(batch)) || !(await confirmPrintingGuide())) return
 
   async function print() {
-    if (!(await isStillWaiting(desk, rows)))
-      return showToast(
-        'Some of these cheques were printed or changed meanwhile. Check the list and print again.',
-        FAULT,
-      )
     const layout = await layoutToPrint(desk, rows[0]?.bankId)
     const pdf = await renderChequePdf(
       rows.map(cheque => ({ cheque, layout })),
       centerPage.read(),
     )
-    const way = await handOverPdf(pdf, `cheque_batch_${Date.now()}.pdf`, 'Cheque Batch PDF', isForPrinter)
-    const [count, keys] = [rows.length, transactionKeysOf(rows)]
-    if (way === 'opened' && keys.length > 0 && !(await confirmPrinted(count))) return
-    remember(desk, {
+    const keys = transactionKeysOf(rows)
+    const ledger = keys.length > 0 ? await desk.account?.findReady(keys) : undefined
+    if (!isStillWaiting(desk, rows, ledger?.ready))
+      return showToast(
+        'Some of these cheques were printed or changed meanwhile. Check the list and print again.',
+        FAULT,
+      )
+    const job: PrinterJob = {
       type: 'batch',
       batchId: `batch_${Date.now()}`,
       bank: layout.name,
-      payee: `Batch (${count})`,
+      payee: `Batch (${rows.length})`,
       amount: String(totalOf(rows)),
       date: formatSlDateYmd(),
       words: '',
       items: [...rows],
-      ...(rows.some(row => row.fromTransaction) && { source: 'transaction' }),
-    })
-    const left = (keys.length > 0 && (await desk.account?.findReady(keys).catch(() => null))) || keys
-    const isMarked = await markPrinted(desk, keys)
-    if (!isMarked) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
-    changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))
-    desk.set({ ...NOT_EDITING, ...NO_BANK })
-    // The button now prints the form: one press too many must not write its last cheque again.
-    const { form } = desk.get()
-    if (rows.some(({ payee, amount }) => payee === form.payee && amount === form.amount))
-      desk.set({ form: createChequePrintEntry() })
-    showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, {
-      type: 'success',
-    })
-    if (left.length < keys.length)
-      await confirmDialog({
-        title: `${counted(keys.length - left.length, 'cheque')} printed twice?`,
-        text: 'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
-        cancel: null,
-      })
-    if (!isMarked)
-      await confirmDialog({
-        title: 'Printed, but not marked as printed',
-        text: 'The ledger could not be changed, so these cheques will be listed again. Do not print them twice: choose "Marked as printed" then.',
-        cancel: null,
-      })
+      ...(keys.length > 0 && { source: 'transaction' }),
+      // Where no other device hears of it, a mark would only hide that one of them prints the same.
+      isMarked: ledger?.isHeard === true,
+    }
+    let way: 'opened' | 'downloaded'
+    try {
+      if (keys.length > 0) desk.kept.atPrinter.write([job])
+      if (job.isMarked) await desk.account?.markPrinted(keys)
+      way = await handOverPdf(pdf, `cheque_batch_${Date.now()}.pdf`, 'Cheque Batch PDF', isForPrinter)
+    } catch (error) {
+      await takeBack(desk, job)
+      throw error
+    }
+    await settle(desk, job, way)
   }
 
+  await inTurn(print)
+}
+
+/** Two windows take turns, so that the second finds the cheques of the first marked. */
+async function inTurn(work: () => Promise<void>): Promise<void> {
   try {
-    // Two windows take turns, so that the second finds the cheques of the first marked.
-    await keepWindowDuring(inOneWindow(TURN, print))
+    await inOneWindow(TURN, () => keepWindowDuring(work()))
   } catch (error) {
     console.error('[ChequeV2] Batch PDF generation failed', error)
     showToast(`Batch PDF failed: ${errorMessage(error) || 'unknown error'}`, FAULT)
   }
 }
 
+/** After a crash or a reload nobody has said yet what came out of the printer. */
+export const settleLastPrint = (desk: Desk) =>
+  inTurn(async () => {
+    for (const job of desk.kept.atPrinter.read()) await settle(desk, job, 'opened')
+  })
+
+async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded'): Promise<void> {
+  const { isMarked, ...entry } = job
+  const rows = job.items
+  const [count, keys] = [rows.length, transactionKeysOf(rows)]
+  if (way === 'opened' && keys.length > 0 && !(await confirmPrinted(job))) return takeBack(desk, job)
+  remember(desk, entry)
+  const mayBeTwice = keys.length > 0 && !isMarked
+  const ledger = mayBeTwice ? await desk.account?.findReady(keys).catch(() => null) : null
+  const twice = ledger ? keys.length - ledger.ready.length : 0
+  const isTold = await markPrinted(desk, keys)
+  if (!isTold) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
+  desk.kept.atPrinter.write([])
+  changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))
+  desk.set({ ...NOT_EDITING, ...NO_BANK })
+  // The button now prints the form: one press too many must not write its last cheque again.
+  const { form } = desk.get()
+  if (rows.some(({ payee, amount }) => payee === form.payee && amount === form.amount))
+    desk.set({ form: createChequePrintEntry() })
+  showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, {
+    type: 'success',
+  })
+  if (twice > 0)
+    await confirmDialog({
+      title: `${counted(twice, 'cheque')} printed twice?`,
+      text: 'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
+      cancel: null,
+    })
+  if (!isTold)
+    await confirmDialog({
+      title: 'Printed, but not marked as printed',
+      text: 'The ledger could not be changed, so these cheques will be listed again. Do not print them twice: choose "Marked as printed" then.',
+      cancel: null,
+    })
+}
+
+/** They wait again on every device, and here as they were chosen, with the amounts that were typed for the print. */
+async function takeBack(desk: Desk, { items, isMarked }: PrinterJob): Promise<void> {
+  if (isMarked) {
+    await desk.account?.markUnprinted(transactionKeysOf(items))
+    const ids = items.map(({ id }) => id)
+    changeRows(desk, rows => [...items, ...rows.filter(({ id }) => !ids.includes(id))])
+    desk.set({ bank: items[0]?.bankId ?? null, ticked: ids })
+  }
+  desk.kept.atPrinter.write([])
+}
+
 /** The questions before a print may have stood open for long. */
-async function isStillWaiting(desk: Desk, rows: readonly ChequeBatchRow[]): Promise<boolean> {
-  const keys = transactionKeysOf(rows)
-  const ready = (keys.length > 0 && (await desk.account?.findReady(keys))) || []
+function isStillWaiting(
+  desk: Desk,
+  rows: readonly ChequeBatchRow[],
+  ready: readonly ReadyCheque[] = [],
+): boolean {
   const listed = new Map(readBatch(desk).rows.map(row => [row.id, row]))
   return rows.every(row => {
     const now = listed.get(row.id)

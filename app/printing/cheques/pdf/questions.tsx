@@ -1,7 +1,8 @@
+import { formatChequeAmount } from '../../../../common/cheques/amountInWords'
 import { counted } from '../../../../common/text/counted'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import type { BatchView } from '../batch/batchView'
-import { printGuideCount } from '../kept'
+import { type PrinterJob, printGuideCount } from '../kept'
 
 function ask(title: string, lines: readonly string[], cancel?: null): Promise<boolean> {
   const text = lines.map(line => (
@@ -26,10 +27,10 @@ export async function confirmPrintingGuide(): Promise<boolean> {
 }
 
 /** No browser tells whether its print dialog was cancelled, and the ledger's cheques leave the list on every device. */
-export const confirmPrinted = (count: number) =>
+export const confirmPrinted = ({ items, bank, amount }: PrinterJob) =>
   confirmDialog({
-    title: count === 1 ? 'Was the cheque printed?' : `Were the ${count} cheques printed?`,
-    text: 'What was not printed stays in the list.',
+    title: items.length === 1 ? 'Was the cheque printed?' : `Were the ${items.length} cheques printed?`,
+    text: `${bank}, ${formatChequeAmount(amount)}. What was not printed comes back to the list.`,
     confirm: 'Printed',
     cancel: 'Not printed',
     needsAnswer: true,
