@@ -22,7 +22,7 @@ async function remove(payment: LedgerTransaction) {
   const question = {
     title: 'Delete this payment?',
     text: payment.closed_stretch
-      ? 'A drawer paid this, and its money goes back into the account. If only the amount or the supplier is wrong, correct the expense instead. This cannot be undone.'
+      ? 'A drawer paid this. Deleted here, its money counts as back in the account. If it was entered wrongly or twice, correct or delete its expense instead.'
       : 'This cannot be undone.',
     confirm: 'Delete',
     danger: true,
