@@ -1,0 +1,24 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { press, show } from '../testing'
+import { FormDialog } from './FormDialog'
+
+const submit = vi.fn(async () => false)
+
+test.each([
+  ['a name', 'Sena', '4791111111111', 5, 'Sena', 0],
+  ['an empty field', '', '4791111111111', 30, '4791111111111', 0],
+  ['a name that a hand types', 'Sena', ' Perera', 90, 'Sena Perera', 1],
+])('the Enter of a scanner confirms no form: %s', async (_, former, typed, gap, value, times) => {
+  submit.mockClear()
+  const form = { submit, fault: '', isBusy: false, isChanged: false }
+  show(
+    <FormDialog title="Add customer" form={form} onClose={() => {}}>
+      <input aria-label="Name" defaultValue={former} />
+    </FormDialog>,
+  )
+  const field = page.getByLabelText('Name').element() as HTMLInputElement
+  for (const [position, key] of [...typed, 'Enter'].entries()) press(field, key, 5000 + position * gap)
+  expect(field.value).toBe(value)
+  expect(submit).toHaveBeenCalledTimes(times)
+})

@@ -1,0 +1,35 @@
+import type { KeyboardEvent } from 'react'
+import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
+import { showToast } from '../../foundation/events'
+import { createScannerKeys } from '../../foundation/scannerKeys'
+import { createFormerValues } from './formerValues'
+
+const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
+
+/**
+ * A scanner's Enter confirms no form: the code would be the end of a name. An empty field keeps it, such as one for a
+ * barcode. What is returned must hear a key before the form does.
+ */
+export function createTextGuard(): (event: KeyboardEvent) => void {
+  const scanner = createScannerKeys()
+  const former = createFormerValues()
+
+  return event => {
+    const { key, target, timeStamp } = event
+    if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return
+    if (!target.matches(TEXT_FIELD)) return
+    if (key.length === 1) {
+      if (!scanner.mayGoOn(timeStamp, target)) former.forget()
+      former.keep(target)
+      return scanner.add(key, timeStamp, target)
+    }
+    // A quick hand, too, types names, but no digits at this pace.
+    const isCode = key === 'Enter' && scanner.end(timeStamp) && /\d+$/.exec(scanner.withPauses())
+    if (!isCode || isCode[0].length < SHORTEST_GOODS_CODE) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (!former.of(target)) return
+    former.putBack()
+    showToast('Not scanned. Finish or close this window first.', { type: 'error' })
+  }
+}
