@@ -35,9 +35,17 @@ export function writeForms() {
       ['products', declared('products', 'ProductFields')],
       ...fieldsOf(declared('kindFields', 'KindFields')),
     ]
-    const lines = kinds.map(([kind, type]) => {
+    /** What a field holds in turn: the entries of a list, or a structure. */
+    const heldIn = type =>
+      (isUnionType(type) ? type.getTypes() : [type])
+        .map(part => (checker.isArrayLikeType(part) ? part.getNumberIndexType() : part))
+        .find(part => part?.flags & TypeFlags.Object && fieldsOf(part).length > 0)
+    const held = kinds.flatMap(([kind, type]) =>
+      fieldsOf(type).flatMap(([name, of]) => (heldIn(of) ? [[`${kind}.${name}`, heldIn(of)]] : [])),
+    )
+    const lines = [...kinds, ...held].map(([kind, type]) => {
       const fields = fieldsOf(type).map(([name, of]) => `${name}:${formOf(of)}`)
-      return `  ${kind}:\n    '${fields.sort().join(' ')}',\n`
+      return `  ${kind.includes('.') ? `'${kind}'` : kind}:\n    '${fields.sort().join(' ')}',\n`
     })
     return `// Written by scripts/fieldForms.js from the declarations in fields/. Run it after a change there.\n// biome-ignore format: one to a line\nexport const FIELD_FORMS = {\n${lines.sort().join('')}}\n`
   } finally {

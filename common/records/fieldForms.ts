@@ -1,6 +1,40 @@
 // Written by scripts/fieldForms.js from the declarations in fields/. Run it after a change there.
 // biome-ignore format: one to a line
 export const FIELD_FORMS = {
+  'bank_account_profiles.account_details':
+    'account_holder_name:t account_holder_type:t account_number:t bank_name:t branch:t has_cheque_book:y supplier_id:n supplier_local_id:t supplier_name:t',
+  'cash_registers.cash_ins':
+    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t method:t notes:t reason:t',
+  'cash_registers.cash_outs':
+    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t method:t notes:t reason:t',
+  'cash_registers.other_takings':
+    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t method:t notes:t reason:t',
+  'employee_loans.repayments':
+    'advance_payment_ref:nt amount:n created_at:t due_date:t id:t notes:t original_amount:n paid_at:t parent_id:t payment_date:t seq:n status:t type:t',
+  'employees.allowances':
+    'amount:n name:t',
+  'employees.increments':
+    'amount:n date:t note:t',
+  'pos_v3_payment_methods.extra_ledger_accounts':
+    'deduct_salary:y deduct_supplier_payment:y fixed_amount:n ledger_account_id:n',
+  'sales.cart':
+    '_local_deleted:y _local_product_unresolved:nty _local_stock_applied:nty _local_updated:y _local_updated_at:t barcode:t branch_id:nt business_id:nt category:t category_id:nt category_name:t code:t cost_price:nt created_at:t created_by:nt deleted_at:t discount_amount:nt display_price:nt exchange_line_id:t exchange_original_bill:t exchange_sale_item_id:nt exchange_token_id:nt gift_voucher_code:t id:nt is_charge:nty is_exchange:nty is_exchange_return:nty is_quick_item:nty is_refund:nty item_code:t line_cost:nt line_profit:nt line_total:nt local_id:t local_sale_id:t name:t pk:t price:nt product_code:t product_id:nt product_name:t qty:nt quantity:nt refund_original_sale_id:nt refund_original_sale_item_id:nt refund_original_sale_number:t sale_id:nt sale_number:t selling_price:nt server_id:nt skip_stock_movement:nty source_product_id:nt status:t stock_after:nt stock_before:nt supplier_id:nt unit_price:nt updated_at:t variant:t variantName:t variant_name:t warranty:t',
+  'sales.cart_data':
+    '_local_deleted:y _local_product_unresolved:nty _local_stock_applied:nty _local_updated:y _local_updated_at:t barcode:t branch_id:nt business_id:nt category:t category_id:nt category_name:t code:t cost_price:nt created_at:t created_by:nt deleted_at:t discount_amount:nt display_price:nt exchange_line_id:t exchange_original_bill:t exchange_sale_item_id:nt exchange_token_id:nt gift_voucher_code:t id:nt is_charge:nty is_exchange:nty is_exchange_return:nty is_quick_item:nty is_refund:nty item_code:t line_cost:nt line_profit:nt line_total:nt local_id:t local_sale_id:t name:t pk:t price:nt product_code:t product_id:nt product_name:t qty:nt quantity:nt refund_original_sale_id:nt refund_original_sale_item_id:nt refund_original_sale_number:t sale_id:nt sale_number:t selling_price:nt server_id:nt skip_stock_movement:nty source_product_id:nt status:t stock_after:nt stock_before:nt supplier_id:nt unit_price:nt updated_at:t variant:t variantName:t variant_name:t warranty:t',
+  'sales.gift_voucher_sales':
+    'amount:n code:t discount_percent:n expiry_count:n expiry_unit:t',
+  'sales.items':
+    '_local_deleted:y _local_product_unresolved:nty _local_stock_applied:nty _local_updated:y _local_updated_at:t barcode:t branch_id:nt business_id:nt category:t category_id:nt category_name:t code:t cost_price:nt created_at:t created_by:nt deleted_at:t discount_amount:nt display_price:nt exchange_line_id:t exchange_original_bill:t exchange_sale_item_id:nt exchange_token_id:nt gift_voucher_code:t id:nt is_charge:nty is_exchange:nty is_exchange_return:nty is_quick_item:nty is_refund:nty item_code:t line_cost:nt line_profit:nt line_total:nt local_id:t local_sale_id:t name:t pk:t price:nt product_code:t product_id:nt product_name:t qty:nt quantity:nt refund_original_sale_id:nt refund_original_sale_item_id:nt refund_original_sale_number:t sale_id:nt sale_number:t selling_price:nt server_id:nt skip_stock_movement:nty source_product_id:nt status:t stock_after:nt stock_before:nt supplier_id:nt unit_price:nt updated_at:t variant:t variantName:t variant_name:t warranty:t',
+  'sales.partial_payments':
+    'amount:n amount_applied:n is_earlier:y method:t voucher_code:t',
+  'sales.payments':
+    'amount:n amount_applied:n is_earlier:y method:t voucher_code:t',
+  'timecards.allowances':
+    'amount:n name:t',
+  'timecards.payroll_settings':
+    'break_enabled:y break_hours:n calculate_ot_after:n ot_enabled:y ot_mode:t regular_work_hours:n',
+  'timecards.product_items':
+    'id:nt item_id:nt product_name:t quantity:n rate:n',
   accounts:
     'account_code:t account_name:t account_type:t current_balance:n description:t monthly_limit:n opening_balance:n status:t weekly_limit:n',
   bank_account_profiles:

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FIELD_FORMS } from './fieldForms'
-import { isTooLarge, soundRecord } from './soundRecord'
+import { isTooLarge, soundRecord, soundWhole } from './soundRecord'
 
 test('no declared field of any kind holds what the pages cannot draw', () => {
   const { carried, ...kinds } = FIELD_FORMS
@@ -20,6 +20,15 @@ test('no declared field of any kind holds what the pages cannot draw', () => {
 test.each(['held_bills', 'stock_movements'])('neither does what lists draw of %s', kind => {
   const odd = { notes: { a: 1 }, supplier_name: 7, items: [{ a: 1 }], cart: { a: 1 } }
   expect(soundRecord(kind, odd)).toEqual({ ...odd, notes: null, supplier_name: '7' })
+})
+
+test.each([
+  ['cash_registers', 'cash_ins', [{ reason: { a: 1 }, amount: 5 }], [{ reason: null, amount: 5 }]],
+  ['employee_loans', 'repayments', '[{"due_date":20270101}]', [{ due_date: '20270101' }]],
+  ['bank_account_profiles', 'account_details', { supplier_name: [] }, { supplier_name: null }],
+  ['employees', 'allowances', '[{"name":"Food"}]', '[{"name":"Food"}]'],
+])('nor does what a field of %s holds: %s', (kind, name, stored, sound) => {
+  expect(soundWhole(kind, { [name]: stored })).toEqual({ [name]: sound })
 })
 
 test('what is right, of an older form or unknown here stays the very same record', () => {

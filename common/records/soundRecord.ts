@@ -1,3 +1,4 @@
+import { readStoredJson } from '../text/storedJson'
 import { FIELD_FORMS } from './fieldForms'
 
 /** Far more than anybody types. Pictures and lists that are kept as text are longer. */
@@ -10,9 +11,9 @@ const { carried, ...KIND_FORMS } = FIELD_FORMS
 const FORMS = new Map(Object.entries(KIND_FORMS).map(([kind, text]) => [kind, read(text)]))
 /** Ids and times, which devices write as numbers and as text. */
 const CARRIED = new Map([...read(carried).keys()].map(name => [name, 'nty']))
-/** What lists draw of kinds that declare no fields: held bills, movements of goods and of cash, refunds. */
+/** What lists draw of kinds that declare no fields: held bills, movements of goods, refunds. */
 const DRAWN = read(
-  'bill_number:t customer_name:t customer_phone:t item_code:t method:t movement_type:t notes:t product_name:t reason:t sale_number:t status:t stock_remove_category:t stock_remove_return_status:t supplier_name:t variant_name:t',
+  'bill_number:t customer_name:t customer_phone:t item_code:t movement_type:t notes:t product_name:t reason:t sale_number:t status:t stock_remove_category:t stock_remove_return_status:t supplier_name:t variant_name:t',
 )
 
 /**
@@ -31,6 +32,25 @@ export function soundRecord<Row extends object>(kind: string, record: Row): Row 
   }
   return Object.keys(changes).length > 0 ? { ...record, ...changes } : record
 }
+
+/** The same with what its lists and structures hold. Whoever takes records in does it once, for all devices. */
+export function soundWhole<Row extends object>(kind: string, record: Row): Row {
+  const sound = soundRecord(kind, record)
+  const changes: Fields = {}
+  for (const [name, value] of Object.entries(sound)) {
+    const held = FORMS.has(`${kind}.${name}`) && readStoredJson(value)
+    if (!held) continue
+    const entries = [held].flat()
+    const soundEntries = entries.map(entry =>
+      isObject(entry) ? soundRecord(`${kind}.${name}`, entry) : entry,
+    )
+    if (soundEntries.some((entry, index) => entry !== entries[index]))
+      changes[name] = Array.isArray(held) ? soundEntries : soundEntries[0]
+  }
+  return Object.keys(changes).length > 0 ? { ...sound, ...changes } : sound
+}
+
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /** In `form`: t for text, n for number, y for yes or no, l for a list, s for a structure. */
 function soundValue(form: string, value: unknown): unknown {

@@ -1,14 +1,12 @@
 import { readCents, sumOf } from '../money'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
-import { soundRecord } from '../records/soundRecord'
 import { readStoredList } from '../text/storedJson'
 
 /** Each device at a drawer adds to these lists of its register. */
 export const ENTRY_LISTS = ['cash_ins', 'cash_outs', 'other_takings'] as const
 
-/** The entries of one of them, each with texts that a page can draw. */
-export const readCashEntries = (stored: unknown) =>
-  readStoredList<CashEntry>(stored).map(entry => soundRecord('cash_entries', entry))
+/** The entries of one of them. */
+export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(stored)
 
 const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
   local_id ? String(local_id) : `${created_at}|${Number(amount)}|${reason ?? ''}`

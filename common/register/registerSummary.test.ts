@@ -137,8 +137,3 @@ test('the reminder needs more than the limit', () => {
     remindCashOut: false,
   })
 })
-
-test('what moved a drawer has texts that pages can draw', () => {
-  const stored = JSON.stringify([{ reason: { a: 1 }, notes: 7, amount: 5 }])
-  expect(readCashEntries(stored)).toEqual([{ reason: null, notes: '7', amount: 5 }])
-})

@@ -1,6 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
-import { isTooLarge, soundRecord } from '../../../common/records/soundRecord'
+import { isTooLarge, soundWhole } from '../../../common/records/soundRecord'
 import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
 import { Refusal } from '../../http/refusal'
@@ -73,7 +73,7 @@ function ownFields(kind: Kind, data: Fields): Fields {
     if (isServerId(fields[name])) fields[name] = Number(fields[name])
   if (!SOLD.includes(kind) && isTooLarge(fields))
     throw new Refusal(413, 'This record is too large. Please shorten its texts and save it again.')
-  return soundRecord(kind, fields)
+  return soundWhole(kind, fields)
 }
 
 /** What selling produces is never refused. */

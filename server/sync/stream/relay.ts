@@ -1,6 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind } from '../../../common/records/kinds'
-import { soundRecord } from '../../../common/records/soundRecord'
+import { soundWhole } from '../../../common/records/soundRecord'
 import { mayWrite } from '../../../common/staff/rights'
 import type { Message } from '../../accounts/deviceSockets'
 import { type Member, requireMember } from '../../accounts/rights'
@@ -134,7 +134,7 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
     // What somebody has made stays his.
     if (change.action !== 'create') delete data.created_by
     // Peers store it before the server has seen it.
-    return { businessId, branchId, from: id, message: { ...message, data: soundRecord(change.kind, data) } }
+    return { businessId, branchId, from: id, message: { ...message, data: soundWhole(change.kind, data) } }
   } catch (error) {
     if (error instanceof Refusal) return null
     throw error
