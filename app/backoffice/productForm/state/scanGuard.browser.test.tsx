@@ -14,11 +14,13 @@ import { createProductFormStore, ProductFormContext } from './store'
 const CODE = '4791234567890'
 
 test.each([
-  ['Item Name', 'productName', CODE, { productName: 'Soap', variantName: 'Red', barcode: CODE }],
-  ['Item Name', 'productName', '4790000000000', { productName: 'Tea', barcode: '4790000000000' }],
-  ['Variety Name', 'variantName', CODE, { productName: 'Tea', variantName: '', barcode: CODE }],
-  ['Item Name', 'productName', 'Milk powder', { productName: 'Milk powder', enableBarcode: false }],
-] as const)('scanned or typed fast into %s (%s), %s gives %j', async (label, name, keys, values) => {
+  ['Item Name', 'productName', CODE, 1, { productName: 'Soap', variantName: 'Red', barcode: CODE }],
+  ['Item Name', 'productName', CODE, 90, { productName: 'Soap', variantName: 'Red', barcode: CODE }],
+  ['Item Name', 'productName', '4790000000000', 1, { productName: '', barcode: '4790000000000' }],
+  ['Variety Name', 'variantName', CODE, 1, { productName: 'Tea', variantName: '', barcode: CODE }],
+  ['Item Name', 'productName', 'Milk powder', 1, { productName: 'Milk powder', enableBarcode: false }],
+  ['Item Name', 'productName', 'Filter 90915100', 90, { productName: 'Filter 90915100', barcode: '' }],
+] as const)('into %s (%s), %s with a key every %d ms gives %j', async (label, name, keys, gap, values) => {
   await withoutOfflineDB()
   signIn()
   await storeProducts({ ...productRow(1), product_name: 'Soap', variant_name: 'Red', barcode: CODE })
@@ -36,7 +38,7 @@ test.each([
   await field.click()
   for (const [place, key] of [...keys, 'Enter'].entries()) {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-    Object.defineProperty(event, 'timeStamp', { value: 1000 + place })
+    Object.defineProperty(event, 'timeStamp', { value: 1000 + gap * place })
     field.element().dispatchEvent(event)
     if (key !== 'Enter') form.setState({ [name]: keys.slice(0, place + 1) })
   }

@@ -9,7 +9,11 @@ import { EMPTY_VALUES, NO_MARKS } from './values'
 
 const TYPED = Object.keys({ ...EMPTY_VALUES, ...NO_MARKS })
 const TEXT_FIELD = 'input:not([type=checkbox]), textarea'
-const NAMES = '[data-entry=productName], [data-entry=variety]'
+const NAMES = [
+  ['[data-entry=productName]', 'productName'],
+  ['[data-entry=variety]', 'variantName'],
+] as const
+const GOODS_CODE = new RegExp(`^\\d{${SHORTEST_GOODS_CODE},}$`)
 
 /**
  * A scanner types into whatever has the focus. In a figure its code would be stock or money, and its Enter would save
@@ -27,24 +31,40 @@ export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) 
       if (!scanner.mayGoOn(timeStamp, target)) before = form.getState()
       return scanner.add(key, timeStamp, target)
     }
-    const code = key === 'Enter' && scanner.end(timeStamp) && scanner.withPauses()
-    if (!code || code.length < SHORTEST_GOODS_CODE) return
-    // A quick hand, too, types names, but none of digits alone.
-    const isForName = target.matches(NAMES) && /^\d+$/.test(code) && form.getState().fieldSettings.barcode
-    if (!isForName && target.matches(TEXT_FIELD) && !target.closest('.ui-input--number')) return
+    if (key !== 'Enter') return
+    const code = scanner.end(timeStamp) ? scanner.withPauses() : ''
+    if (!takeFromName(form, target, code)) {
+      const isForText = target.matches(TEXT_FIELD) && !target.closest('.ui-input--number')
+      if (code.length < SHORTEST_GOODS_CODE || isForText) return
+      form.setState(Object.fromEntries(TYPED.map(name => [name, Reflect.get(before, name)])))
+      showToast('Not scanned. Choose Barcode first, then scan again.', { type: 'error' })
+    }
     event.preventDefault()
     event.stopPropagation()
-    form.setState(Object.fromEntries(TYPED.map(name => [name, Reflect.get(before, name)])))
-    if (isForName && !(before.enableBarcode && before.barcode)) return takeBarcode(form, code, target)
-    showToast('Not scanned. Choose Barcode first, then scan again.', { type: 'error' })
   }
 }
 
-function takeBarcode(form: ProductFormStore, barcode: string, field: Element): void {
-  const isItemName = field.matches('[data-entry=productName]')
-  const known = isItemName && form.getState().known?.products.find(one => one.barcode?.trim() === barcode)
-  const names = known && { productName: known.product_name ?? '', variantName: known.variant_name ?? '' }
+/** Digits alone name no goods, however slowly a busy device passes them on. Behind a name they may be a part number. */
+function takeFromName(form: ProductFormStore, field: Element, scanned: string): boolean {
+  const state = form.getState()
+  const [, name] = NAMES.find(([selector]) => field.matches(selector)) ?? []
+  // A product that is being edited keeps its own.
+  const mayTake = state.fieldSettings.barcode && !(state.isEdit && state.barcode)
+  const text = name && mayTake ? state[name].trim() : ''
+  const code = [text, scanned].find(one => GOODS_CODE.test(one) && text.endsWith(one))
+  if (!name || !code) return false
+  const rest = text.slice(0, -code.length)
+  const known =
+    name === 'productName' && !rest && state.known?.products.find(one => one.barcode?.trim() === code)
   // What is typed next replaces the text that stands there by then.
-  flushSync(() => form.setState({ enableBarcode: true, barcode, ...names }))
-  focusEntry(form, known ? 'quantity' : isItemName ? 'productName' : 'variety')
+  flushSync(() =>
+    form.setState({
+      [name]: rest,
+      ...(known && { productName: known.product_name ?? '', variantName: known.variant_name ?? '' }),
+      enableBarcode: true,
+      barcode: code,
+    }),
+  )
+  focusEntry(form, known ? 'quantity' : name === 'productName' ? 'productName' : 'variety')
+  return true
 }
