@@ -48,13 +48,13 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
   // Enter takes the first: "Tea House" must not be "Green Tea House".
   const rankOf = ({ label }: Option<Value>) =>
     plainText(label) === typed ? 0 : plainText(label).startsWith(typed) ? 1 : 2
-  const ranked = onSearch || !typed ? options : [...options].sort((a, b) => rankOf(a) - rankOf(b))
+  const ranked = typed ? [...options].sort((a, b) => rankOf(a) - rankOf(b)) : options
+  const isMeant = ({ label, note }: (typeof options)[number]) =>
+    contains(`${label} ${(onSearch && note) || ''}`, typed)
 
   function settle() {
     if (!draft) return
-    const meant = ranked.filter(option =>
-      contains(`${option.label} ${(onSearch && option.note) || ''}`, typed),
-    )
+    const meant = ranked.filter(isMeant)
     const option = meant.find(one => rankOf(one) === 0) ?? (meant.length === 1 ? meant[0] : undefined)
     setDraft(option || !typed ? null : { ...draft, fault: 'Choose one from the list.' })
     if (option && option.value !== value) onChange(option.value)
@@ -65,7 +65,8 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
       {wiring => (
         <Base.Root
           {...popup}
-          items={ranked}
+          // Beside what a search finds stands the former choice, for its name.
+          items={ranked.filter(option => !onSearch || !typed || option.value !== value || isMeant(option))}
           limit={MOST_SHOWN}
           // Enter would send the form with the former choice, whatever was typed.
           autoHighlight

@@ -1,5 +1,5 @@
 import { Select as Base } from '@base-ui/react/select'
-import type { CSSProperties, ReactNode } from 'react'
+import { type CSSProperties, type ReactNode, useRef } from 'react'
 import { Field, type FieldProps } from '../form/Field'
 import { usePopupLayer } from '../layers/usePopupLayer'
 import { Icon } from './Icon'
@@ -32,11 +32,25 @@ export function Select<Value>({
   ...field
 }: SelectProps<Value>) {
   const popup = usePopupLayer()
+  const list = useRef<HTMLDivElement>(null)
+  const isTyped = useRef(false)
+
+  /** As in the lists of a browser, a name that was typed counts however the list is left. */
+  function takeTyped() {
+    const items = [...(list.current?.querySelectorAll('[role=option]') ?? [])]
+    const marked = options[items.findIndex(item => item.hasAttribute('data-highlighted'))]
+    if (isTyped.current && marked && marked.value !== value) onChange(marked.value)
+  }
   return (
     <Field {...field}>
       {wiring => (
         <Base.Root
-          {...popup}
+          open={popup.open}
+          onOpenChange={(isOpen, { reason }) => {
+            if (!isOpen && reason !== 'item-press') takeTyped()
+            isTyped.current = false
+            popup.onOpenChange(isOpen)
+          }}
           modal={false}
           items={options}
           value={value}
@@ -53,7 +67,13 @@ export function Select<Value>({
           </Base.Trigger>
           <Base.Portal>
             <Base.Positioner className="ui-popup-place" alignItemWithTrigger={false} sideOffset={4}>
-              <Base.Popup className="ui-popup">
+              <Base.Popup
+                ref={list}
+                className="ui-popup"
+                onKeyDown={({ key }) => {
+                  if (key.length === 1) isTyped.current = true
+                }}
+              >
                 {options.map(option => (
                   <Base.Item
                     key={String(option.value)}

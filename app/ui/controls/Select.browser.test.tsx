@@ -1,0 +1,32 @@
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { show } from '../testing'
+import { Select } from './Select'
+
+const options = ['Perera', 'Tea House'].map(label => ({ value: label, label }))
+
+function Supplier() {
+  const [value, setValue] = useState('Perera')
+  return (
+    <>
+      <input aria-label="Notes" />
+      <Select label="Supplier" options={options} value={value} onChange={setValue} />
+      <output>{value}</output>
+    </>
+  )
+}
+
+test.each([
+  ['Tab', 'Tea House'],
+  ['Escape', 'Perera'],
+  ['Notes', 'Tea House'],
+])('a name is typed into the open list, then %s', async (end, value) => {
+  show(<Supplier />)
+  await userEvent.click(page.getByLabelText('Supplier'))
+  await userEvent.keyboard('tea')
+  if (end === 'Notes') await userEvent.click(page.getByLabelText('Notes'))
+  else await userEvent.keyboard(`{${end}}`)
+  await expect.element(page.getByRole('status')).toHaveTextContent(value)
+  await expect.element(page.getByRole('listbox')).not.toBeInTheDocument()
+})
