@@ -182,7 +182,12 @@ async function lookUpCode(
   }
   if (fault) showScanFault(fault, 5000)
   else if (await areProductsComing())
-    showScanFault('The products are still on their way to this device. Scan it again in a moment.', 5000)
+    showScanFault(
+      navigator.onLine
+        ? 'The products are still on their way to this device. Scan it again in a moment.'
+        : 'The products are not on this device yet. Connect it to the internet once.',
+      5000,
+    )
   else if (runningRecheck(till.getState())) tellRecheckMiss(till)
   else showScanFault(miss, NOT_FOUND_MS, mayAddItems(till.getState()) ? { barcode: code, isScanned } : {})
 }
