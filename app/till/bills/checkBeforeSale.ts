@@ -5,6 +5,7 @@ import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import type { Bill } from '../cart/bill'
 import { hasNoFormerLine, whyNotUndo } from '../cart/settled'
+import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { whyNotRedeem } from '../tokens/applyToken'
@@ -28,7 +29,7 @@ async function isPayable(till: Till): Promise<boolean> {
     return true
   } catch (error) {
     if (!(error instanceof Refusal)) logCaughtError('Failed to check the bill', error, { level: 'error' })
-    showTillFault(error instanceof Refusal ? error.message : 'Failed to create bill. Please try again.', 5000)
+    showTillFault(describeSaleError(error), 5000)
     return false
   }
 }

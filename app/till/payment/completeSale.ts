@@ -15,12 +15,12 @@ import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { holdUpdatesDuring, markSaleInProgress } from '../../foundation/saleInProgress'
 import { NO_PRINTER, type PrintResult } from '../../printing/dispatch/printResult'
 import { acquireUiBusyToken } from '../../storage/database/busy'
-import { isDiskFull } from '../../storage/database/requests'
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { resetBill } from '../cart/operations'
 import { catalogue } from '../catalogue/catalogue'
+import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault, showTillNews } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -32,9 +32,6 @@ import type { SalePorts } from './salePorts'
 const MOST_RECENT_BILLS = 20
 
 const LONGEST_WAIT_MS = 1000
-
-const DISK_FULL =
-  'The storage of this device is full, so the bill was not saved. Make room on it and pay again.'
 
 let storing: Promise<unknown> = Promise.resolve()
 
@@ -71,9 +68,9 @@ export async function completeSale(
   } catch (error) {
     logCaughtError('Failed to create sale', error, { level: 'error' })
     changeOffer(till, bill.billId, {
-      saveError: 'The bill could not be saved. Close this window to try again.',
+      saveError: describeSaleError(error, 'The bill could not be saved. Close this window to try again.'),
     })
-    giveBack(till, bill, isDiskFull(error) ? DISK_FULL : 'Failed to create bill. Please try again.')
+    giveBack(till, bill, describeSaleError(error))
     return false
   } finally {
     releaseDraft()

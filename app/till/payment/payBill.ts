@@ -17,6 +17,7 @@ import { recordCustomerAccountPayment } from '../customer/accountPayment'
 import { prepareCreditSale } from '../customer/creditSale'
 import { takeCustomerWait } from '../customer/waiting'
 import { isHeldForRecheck } from '../recheck/checking'
+import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
@@ -66,7 +67,7 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
   } catch (error) {
     // The bill is as it was, but a key that seems to do nothing is pressed again and again.
     if (!(error instanceof Refusal)) logCaughtError('Failed to take the payment', error, { level: 'error' })
-    showTillFault(error instanceof Refusal ? error.message : 'Failed to create bill. Please try again.', 5000)
+    showTillFault(describeSaleError(error), 5000)
   } finally {
     till.setState({ isPaying: false })
   }

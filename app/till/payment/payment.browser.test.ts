@@ -223,6 +223,11 @@ test.each([
     { remember: () => Promise.reject(new DOMException('', 'QuotaExceededError')) },
     'The storage of this device is full, so the bill was not saved. Make room on it and pay again.',
   ],
+  [
+    'the database is damaged',
+    { readRegister: () => Promise.reject(new Error('Failed to open offline database: Internal error')) },
+    'Could not save the bill. The storage of this device is blocked or damaged, so it cannot sell. Close all other windows of this application and reload this one.',
+  ],
 ])('%s: bill, tender and customer are as they were', async (_, broken, message) => {
   fillCart()
   changeBill(till, latest => ({ ...latest, customer: { id: 3, customer_name: 'Nimal' }, notes: 'gift' }))

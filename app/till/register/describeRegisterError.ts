@@ -1,9 +1,14 @@
+import { Refusal } from '../../../common/refusal'
+import { isDiskFull } from '../../storage/database/requests'
+
+const DAMAGED = 'The storage of this device is blocked or damaged, so it cannot sell.'
+const RELOAD = 'Close all other windows of this application and reload this one.'
+export const STORAGE_FAULT = `${DAMAGED} ${RELOAD}`
+const DISK_FULL =
+  'The storage of this device is full, so the bill was not saved. Make room on it and pay again.'
+
 const CAUSES: [test: RegExp, cause: string, advice: string][] = [
-  [
-    /indexeddb|offline database/i,
-    'The storage of this device is blocked or damaged, so it cannot sell.',
-    'Close all other windows of this application and reload this one.',
-  ],
+  [/indexeddb|offline database/i, DAMAGED, RELOAD],
   [
     /failed to fetch|network|load failed|offline|timed?\s*out/i,
     'The connection to the server is unavailable.',
@@ -40,8 +45,21 @@ export function describeRegisterError(error: unknown, action = 'check the cash r
   return [`Could not ${action}.`, cause, advice].filter(Boolean).join(' ')
 }
 
-/** For whoever scanned a code: "please try again" only where that may help. */
-export function describeScanError(error: unknown): string {
-  const text = describeRegisterError(error, 'look up the code')
-  return text.endsWith(ADVICE) ? 'Error processing barcode. Please try again.' : text
+/** "Please try again" only where that may help. */
+function describeUnless(error: unknown, action: string, otherwise: string): string {
+  const text = describeRegisterError(error, action)
+  return text.endsWith(ADVICE) ? otherwise : text
+}
+
+/** For whoever scanned a code. */
+export const describeScanError = (error: unknown) =>
+  describeUnless(error, 'look up the code', 'Error processing barcode. Please try again.')
+
+/** For whoever takes a payment. */
+export function describeSaleError(
+  error: unknown,
+  otherwise = 'Failed to create bill. Please try again.',
+): string {
+  if (error instanceof Refusal) return error.message
+  return isDiskFull(error) ? DISK_FULL : describeUnless(error, 'save the bill', otherwise)
 }

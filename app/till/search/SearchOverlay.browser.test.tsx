@@ -1,7 +1,8 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { shop } from '../../auth/testing'
 import { productRow } from '../../data/products/testing'
+import { DATABASE_BLOCKED_KEY } from '../../foundation/indexedDb'
 import { show } from '../../ui/testing'
 import { openLayer } from '../screen/openLayers'
 import { createTillStore } from '../screen/tillStore'
@@ -21,4 +22,13 @@ test('while stock is added, no part of a card sells', async () => {
   await page.getByRole('button', { name: 'Add to cart' }).click()
   await expect.poll(() => till.getState().layers.at(-1)?.name).toBe('stockAdjustment')
   expect(till.getState().bill.lines).toEqual([])
+})
+
+test('a search says why it finds nothing on a device whose storage is damaged', async () => {
+  localStorage.setItem(DATABASE_BLOCKED_KEY, 'true')
+  onTestFinished(() => localStorage.removeItem(DATABASE_BLOCKED_KEY))
+  const till = createTillStore({ id: 7, ...shop })
+  openLayer(till, 'searchResults')
+  show(<SearchOverlay till={till} />)
+  await expect.element(page.getByText('The storage of this device is blocked or damaged')).toBeVisible()
 })

@@ -2,12 +2,15 @@ import { Suspense, useCallback } from 'react'
 import { useStore } from 'zustand'
 import { type Product, productIds } from '../../data/products/product'
 import { getProductImageUrls } from '../../data/products/productImageUrls'
+import { DATABASE_BLOCKED_KEY } from '../../foundation/indexedDb'
+import { readSetting } from '../../foundation/settingsStore'
 import { Icon } from '../../ui/controls/Icon'
 import { plus } from '../../ui/controls/icons'
 import { findProductLine } from '../cart/bill'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
 import { isCustomerSearch } from '../customer/waiting'
 import { mayAddItems } from '../entry/newItemStart'
+import { STORAGE_FAULT } from '../register/describeRegisterError'
 import { CustomerPicker, EmployeeResults } from '../screen/DialogHost'
 import { playRemoveBeep } from '../screen/feedback'
 import { openLayer } from '../screen/openLayers'
@@ -52,6 +55,9 @@ function Results({ till, typed }: { till: Till; typed: string }) {
   // One function for all cards, so that a card is drawn again only when it changed.
   const onAction = useCallback((product: Product, action: CardAction) => act(till, product, action), [till])
 
+  // Nothing could be read, so that nothing is found.
+  if (results.length === 0 && readSetting(DATABASE_BLOCKED_KEY) === 'true')
+    return <p className="p-4">{STORAGE_FAULT}</p>
   return (
     <ul className="till-results__grid">
       {results.map((product, position) => {
