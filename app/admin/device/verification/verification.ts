@@ -7,7 +7,7 @@ import { getIndexedDBFactory } from '../../../foundation/indexedDb'
 import { openOfflineDB } from '../../../storage/database/connection'
 import { getMeta } from '../../../storage/database/meta'
 import { answer } from '../../../storage/database/requests'
-import { listOutbox } from '../../../storage/outbox/outbox'
+import { getOutboxCounts } from '../../../storage/outbox/outbox'
 import { getProductsInPages } from '../../../storage/reads/pages'
 import { getStoreCount, read } from '../../../storage/reads/queries'
 import { getTablesStoreStats } from '../../../storage/reads/viewerRows'
@@ -20,7 +20,7 @@ const COUNTS = [
   ['sales', 'sales', () => countKind('sales')],
   ['inventory', 'inventory', () => countInStock()],
   ['stock_movements', 'stock movements', () => getStoreCount('stock_movements')],
-  ['outboxPending', 'outbox', async () => (await listOutbox('pending')).length],
+  ['outboxPending', 'outbox', async () => (await getOutboxCounts()).pending],
 ] as const
 
 type Counts = Partial<Record<(typeof COUNTS)[number][0], number>>
