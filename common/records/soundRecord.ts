@@ -1,4 +1,4 @@
-import { readStoredJson } from '../text/storedJson'
+import { readStoredJson, readStoredList } from '../text/storedJson'
 import { FIELD_FORMS } from './fieldForms'
 
 /** Far more than anybody types. Pictures and lists that are kept as text are longer. */
@@ -49,6 +49,10 @@ export function soundWhole<Row extends object>(kind: string, record: Row): Row {
   }
   return Object.keys(changes).length > 0 ? { ...sound, ...changes } : sound
 }
+
+/** The entries of a list that no kind declares, such as the lines of a held bill, each in the form of `kind`. */
+export const readSoundList = <Entry extends object>(kind: string, stored: unknown): Entry[] =>
+  readStoredList<Entry>(stored).map(entry => soundRecord(kind, entry))
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 

@@ -21,7 +21,11 @@ test.each([
     { cart: lines, payments: {}, payments_data: { customer, discount_amount: '10' } },
     { customer: { customer_name: 'Nimali' }, discount_amount: 10, total: 140 },
   ],
-])('a held bill of an older shape is read: %j', (stored, read) => {
+  [
+    { cart: lines, payments: { partial_payments: [{ method: { a: 1 }, amount: 1 }] } },
+    { payments: { partial_payments: [{ method: null, amount: 1 }] } },
+  ],
+])('a held bill of an older or odd shape is read: %j', (stored, read) => {
   expect(toHeldBill(stored)).toMatchObject(read)
 })
 

@@ -1,10 +1,9 @@
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
-import { soundRecord } from '../../../common/records/soundRecord'
+import { readSoundList, soundRecord } from '../../../common/records/soundRecord'
 import { Refusal } from '../../../common/refusal'
 import type { SalePayment } from '../../../common/sale/records'
 import { readNumber } from '../../../common/text/numbers'
-import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs, nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { recordKey } from '../../storage/database/records'
@@ -32,7 +31,7 @@ export type HeldBill = TableRow & {
   tax_amount: number
   total: number
   notes?: string | null
-  payments: { partial_payments?: readonly SalePayment[]; percent_off?: unknown }
+  payments: { partial_payments: readonly SalePayment[]; percent_off?: unknown }
 }
 
 interface BillToHold {
@@ -112,16 +111,19 @@ function buildHeldBillPayload(bill: BillToHold, local_id: string) {
 /** A stored row in any of the shapes that tills have written. */
 export function toHeldBill(row: Fields): HeldBill {
   const bill = normaliseHeldBillRow(row)
-  const items = readStoredList<Fields>(bill.items).map(line => soundRecord('sale_items', line))
+  const items = readSoundList<Fields>('sale_items', bill.items)
   const [discountCents, taxCents] = [readCents(bill.discount_amount), readCents(bill.tax_amount)]
   const linesCents = sumOf(items, line => readCents(line.line_total))
   const total =
     readNumber(bill.total) ?? readNumber(bill.total_amount) ?? toRupees(linesCents - discountCents + taxCents)
   const customer = isRecord(bill.customer) ? soundRecord('customers', bill.customer) : null
+  const payments = isRecord(bill.payments) ? bill.payments : {}
+  const paid: readonly SalePayment[] = readSoundList('sales.partial_payments', payments.partial_payments)
   // Normalising has filled in what a held bill has beside its lines and sums.
   return {
     ...bill,
     items,
+    payments: { ...payments, partial_payments: paid },
     customer: customer?.name
       ? { ...customer, customer_name: customer.customer_name || customer.name }
       : customer,

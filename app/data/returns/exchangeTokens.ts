@@ -1,9 +1,9 @@
 import { readCents, toRupees } from '../../../common/money'
+import { readSoundList } from '../../../common/records/soundRecord'
 import { readPaymentSplit } from '../../../common/sale/classification'
 import type { StoredSale } from '../../../common/sale/records'
 import type { SourceLine } from '../../../common/sale/sourceLine'
 import { firstText } from '../../../common/text/cleanText'
-import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { stripStoreFields } from '../../storage/database/records'
@@ -57,11 +57,11 @@ export function toExchangeToken(row: TableRow): ExchangeToken {
     token_id: firstText(row.token_id),
     token_number: firstText(row.token_number),
     original_bill_number: firstText(row.original_bill_number),
-    products: readStoredList<ExchangeTokenLine>(row.products),
+    products: readSoundList<ExchangeTokenLine>('sale_items', row.products),
     amount: toRupees(readCents(row.amount ?? row.exchange_value)),
     paid_amount: toRupees(readCents(row.paid_amount ?? row.amount ?? row.exchange_value)),
     paid_by: row.paid_by ? { ...readPaymentSplit(row.paid_by) } : null,
-    debtors: readStoredList<StoredSale>(row.debtors),
+    debtors: readSoundList<StoredSale>('sales', row.debtors),
     status: status === 'completed' || status === 'cancelled' ? status : 'pending',
     new_bill_number: firstText(row.new_bill_number) || null,
   }

@@ -11,7 +11,7 @@ import { getSessionSummary } from '../registers/summary'
 import { createSale } from '../sales/createSale'
 import { openShop } from '../sales/testing'
 import { updateSale } from '../sales/updateSale'
-import { getExchangeTokenByTokenNumber } from './exchangeTokens'
+import { getExchangeTokenByTokenNumber, toExchangeToken } from './exchangeTokens'
 import { generateExchangeToken } from './generateExchangeToken'
 import { processRefund } from './processRefund'
 import { readReturnableBill } from './returnableBill'
@@ -231,3 +231,12 @@ test.each(['refund', 'exchange'] as const)(
     )
   },
 )
+
+test('a token with an odd line has texts that the till can draw', () => {
+  const row = {
+    pk: 'exchange_tokens:1',
+    table: 'exchange_tokens',
+    products: [{ product_name: { a: 1 }, quantity: 1 }],
+  }
+  expect(toExchangeToken(row).products).toEqual([{ product_name: null, quantity: 1 }])
+})

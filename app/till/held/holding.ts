@@ -97,7 +97,7 @@ function toBill({ items, customer, discount_amount, tax_amount, notes, payments 
     percentOff: (payments.percent_off ?? null) as Bill['percentOff'], // stored by `confirmHoldBill`
     taxCents: readCents(tax_amount),
     notes: notes ?? '',
-    partialPayments: payments.partial_payments ?? [],
+    partialPayments: payments.partial_payments,
   }
   return withLines(bill, items.map(toCartLine))
 }
@@ -108,7 +108,7 @@ export async function deleteHeldBill(till: Till, listed: HeldBill): Promise<bool
     return false
   try {
     const held = await closeHeldBill(listed, 'deleted', till.scope)
-    if (held) tellWhatToHandBack(till, held.payments.partial_payments ?? [])
+    if (held) tellWhatToHandBack(till, held.payments.partial_payments)
     else showTillFault(CLOSED_ALREADY)
     return true
   } catch (error) {

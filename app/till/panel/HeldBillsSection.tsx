@@ -119,7 +119,7 @@ export function HeldBillsSection({ till }: { till: Till }) {
 
 function HeldPeek({ till, bill, onClose }: { till: Till; bill: HeldBill; onClose: () => void }) {
   const deleting = useTask()
-  const paid = toRupees(tenderedCents(bill.payments.partial_payments ?? []))
+  const paid = toRupees(tenderedCents(bill.payments.partial_payments))
   function retrieve() {
     onClose()
     void retrieveHeldBill(till, bill)
