@@ -137,3 +137,11 @@ test('the reminder needs more than the limit', () => {
     remindCashOut: false,
   })
 })
+
+test.each(['{"cash":-500}', '{"cash":1}', { cash: 0 }])(
+  'a bill of 500 brings 500 into the drawer, also with the parts %j',
+  payment_method => {
+    const sales = [{ total_amount: 500, payment_method, cash_register_id: 'REG-1' }]
+    expect(summarizeRegister(register, { sales })).toMatchObject({ cashFromSales: 500 })
+  },
+)

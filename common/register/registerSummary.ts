@@ -3,12 +3,7 @@ import { readCents, sumOf, toCents, toRupees } from '../money'
 import type { KindFields } from '../records/fields/kindFields'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
 import type { AnyRecord } from '../records/fields/stored'
-import {
-  isRefundReceipt,
-  normalizePaymentMethod,
-  readPaymentSplit,
-  splitPaymentAmount,
-} from '../sale/classification'
+import { isRefundReceipt, normalizePaymentMethod, splitPaymentAmount } from '../sale/classification'
 import type { StoredSale } from '../sale/records'
 import { parseSaleGiftVoucherSales } from '../sale/vouchers'
 import { plainText } from '../text/cleanText'
@@ -180,13 +175,11 @@ function takingsOf(
   }
 }
 
-/** Each method with the cents that it paid of the bill. */
+/** Each method with the cents that it paid of the bill; below 0 where goods that came back were worth more. */
 function paymentPartsOf({ payment_method, total_amount }: StoredSale): [string, number][] {
-  const split = Object.entries(readPaymentSplit(payment_method))
-  const parts = split.length > 0 ? split : [[String(payment_method ?? ''), total_amount] as const]
-  return parts
-    .map(([method, amount]): [string, number] => [normalizePaymentMethod(method), readCents(amount)])
-    .filter(([, cents]) => cents !== 0)
+  const sign = Math.sign(readCents(total_amount))
+  const parts = Object.entries(splitPaymentAmount(payment_method, total_amount))
+  return parts.map(([method, amount]) => [method, sign * toCents(amount)])
 }
 
 function refundPartsOf({ payment_method, total_amount }: StoredSale): [string, number][] {

@@ -61,19 +61,23 @@ export function normalizePaymentMethod(method: unknown): string {
 export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Record<string, number> {
   const whole = Math.abs(readNumber(amount) ?? 0)
   if (whole === 0) return {}
-  const parts = Object.entries(readPaymentSplit(paymentMethod))
+  const given = Object.entries(readPaymentSplit(paymentMethod))
+  const parts = given
     .map(([method, part]) => [normalizePaymentMethod(method), Math.abs(readNumber(part) ?? 0)] as const)
     .filter(([, part]) => part > 0)
   const sum = parts.reduce((total, [, part]) => total + part, 0)
-  if (sum === 0) return { [normalizePaymentMethod(paymentMethod)]: whole }
+  if (sum === 0) {
+    const isPlain = typeof paymentMethod === 'string' && !paymentMethod.trim().startsWith('{')
+    return { [normalizePaymentMethod(isPlain ? paymentMethod : given[0]?.[0])]: whole }
+  }
 
   const split: Record<string, number> = {}
-  let [counted, given] = [0, 0]
+  let [counted, shared] = [0, 0]
   // By name: the server's database keeps the methods in another order, and must find the odd cent at the same one.
   for (const [method, part] of parts.sort(([a], [b]) => (a < b ? -1 : 1))) {
     counted += part
-    const cents = toCents((counted / sum) * whole) - given
-    given += cents
+    const cents = toCents((counted / sum) * whole) - shared
+    shared += cents
     split[method] = toRupees(toCents(split[method] ?? 0) + cents)
   }
   return split
