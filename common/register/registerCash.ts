@@ -11,10 +11,15 @@ export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(st
 const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
   local_id ? String(local_id) : `${created_at}|${Number(amount)}|${reason ?? ''}`
 
-/** Each of several devices at one drawer may lack what another one has moved. */
-export function mergeCashEntries(stored: unknown, added: unknown): CashEntry[] {
-  const entries = [...readCashEntries(stored), ...readCashEntries(added)]
-  return [...new Map(entries.map(entry => [keyOf(entry), entry])).values()]
+/**
+ * Each of several devices at one drawer may lack what another one has moved. What is `known` stays as it is: nobody moves
+ * less money afterwards. A device knows the entries of the server.
+ */
+export function mergeCashEntries(known: unknown, added: unknown): CashEntry[] {
+  const entries = new Map<string, CashEntry>()
+  for (const entry of [...readCashEntries(known), ...readCashEntries(added)])
+    if (!entries.has(keyOf(entry))) entries.set(keyOf(entry), entry)
+  return [...entries.values()]
 }
 
 export const isCardEntry = ({ method }: CashEntry) => String(method ?? '').toLowerCase() === 'card'

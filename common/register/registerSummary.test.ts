@@ -122,7 +122,7 @@ test('two devices that moved cash at one drawer have the same list afterwards', 
     { local_id: 'a', amount: 1 },
     { amount: 2, created_at: 't', reason: 'Bank' },
   ]
-  expect(mergeCashEntries([a], JSON.stringify([b, a]))).toEqual([a, b])
+  expect(mergeCashEntries([a], JSON.stringify([b, { ...a, amount: 0 }]))).toEqual([a, b])
   expect(readCashEntries('[1, {"amount": 2}]')).toEqual([{ amount: 2 }])
   expect(readCashEntries('nothing')).toEqual([])
 })

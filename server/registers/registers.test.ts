@@ -42,11 +42,21 @@ test('two tills at one drawer: the server expects what both of them left in it',
   expect(summarizeRegister({ ...drawer }, { sales }).expectedBalance).toBe(524.7)
 })
 
-test('the float stays as it was counted at the opening', async () => {
-  const { update, register } = await openDrawer()
-  const smaller = { opening_balance: 40, opening_cash: 40, cash_outs: [out('a', 10)] }
-  expect((await update('a', smaller)).errors).toEqual([])
-  expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(90)
+test('nobody makes an open drawer expect less than was counted, sold and put in', async () => {
+  const { update, register, push, addProduct, stored } = await openDrawer()
+  await push([sale(await addProduct(), 2, { cash_register_id: 'REG-1', payment_method: 'cash' })])
+  const float = { local_id: 'float', amount: 5000, reason: 'Float' }
+  await update('b', { cash_ins: [float] })
+  for (const smaller of [
+    { opening_balance: 40, opening_cash: 40 },
+    { cash_ins: [{ ...float, amount: 0 }] },
+    { register_number: 'REG-2' },
+    { opened_at: '2100-01-01T04:00:00.000Z' },
+  ])
+    expect((await update('a', smaller)).errors).toEqual([])
+  expect(await register()).toMatchObject({ ...opening, expected_balance: 5100, cash_ins: [float] })
+  const sales = await stored('sales')
+  expect(summarizeRegister({ ...(await register()) }, { sales }).expectedBalance).toBe(5400)
 })
 
 test('what was moved before the close and arrives after it is kept, and the counts of close and recall stand', async () => {

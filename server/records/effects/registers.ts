@@ -20,6 +20,8 @@ const RUNNING_FIELDS: string[] = [
 const OF_THE_OFFICE = ['recalled_at', 'recall_counted_cash', 'recall_cash_adjustment', 'count_changes']
 /** Counted once, when the drawer was opened: with a smaller float, money could be taken and nothing would be missing. */
 const OPENING = ['opening_balance', 'opening_cash']
+/** By these its bills are found: with others the drawer would expect none of their money. */
+const FINDS_BILLS = ['register_number', 'opened_at']
 const COUNTED = ['closed_at', 'closing_cash', 'actual_balance']
 
 export const cashRegisters: Effects = {
@@ -30,7 +32,11 @@ export const cashRegisters: Effects = {
 
   change(_records, register, { expected_balance_change, ...sent }) {
     const isCounted = OPENING.some(name => readNumber(register[name]) !== null)
-    const kept = isCounted ? [...OF_THE_OFFICE, ...OPENING] : OF_THE_OFFICE
+    const kept = [
+      ...OF_THE_OFFICE,
+      ...(isCounted ? OPENING : []),
+      ...FINDS_BILLS.filter(name => register[name]),
+    ]
     const changes = Object.fromEntries(Object.entries(sent).filter(([name]) => !kept.includes(name)))
     const merged = mergeCash(register, changes)
     // A device that was away may close what was closed and recalled meanwhile.
