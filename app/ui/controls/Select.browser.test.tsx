@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { show } from '../testing'
 import { Select } from './Select'
 
-const options = ['Perera', 'Tea House'].map(label => ({ value: label, label }))
+const options = ['Perera', 'Tea House', 'Old Mill'].map(label => ({ value: label, label }))
 
 function Supplier() {
   const [value, setValue] = useState('Perera')
@@ -18,13 +18,17 @@ function Supplier() {
 }
 
 test.each([
-  ['Tab', 'Tea House'],
-  ['Escape', 'Perera'],
-  ['Notes', 'Tea House'],
-])('a name is typed into the open list, then %s', async (end, value) => {
+  ['tea', 'Tab', 'Tea House'],
+  ['tea', 'Escape', 'Perera'],
+  ['tea', 'Notes', 'Tea House'],
+  ['{ArrowDown}', 'Tab', 'Tea House'],
+  ['xyz', 'Tab', 'Perera'],
+])('%s is typed into the open list, then %s', async (typed, end, value) => {
   show(<Supplier />)
   await userEvent.click(page.getByLabelText('Supplier'))
-  await userEvent.keyboard('tea')
+  await userEvent.keyboard(typed)
+  // On its way out of the list the pointer marks another line.
+  await userEvent.hover(page.getByRole('option', { name: 'Old Mill' }))
   if (end === 'Notes') await userEvent.click(page.getByLabelText('Notes'))
   else await userEvent.keyboard(`{${end}}`)
   await expect.element(page.getByRole('status')).toHaveTextContent(value)

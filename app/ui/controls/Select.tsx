@@ -1,5 +1,6 @@
 import { Select as Base } from '@base-ui/react/select'
-import { type CSSProperties, type ReactNode, useRef } from 'react'
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useRef } from 'react'
+import { plainText } from '../../../common/text/cleanText'
 import { Field, type FieldProps } from '../form/Field'
 import { usePopupLayer } from '../layers/usePopupLayer'
 import { Icon } from './Icon'
@@ -33,13 +34,23 @@ export function Select<Value>({
 }: SelectProps<Value>) {
   const popup = usePopupLayer()
   const list = useRef<HTMLDivElement>(null)
-  const isTyped = useRef(false)
+  /** What the keys have marked. The pointer moves the mark on its way out of the list. */
+  const keyed = useRef<{ text: string; option?: Option<Value> }>({ text: '' })
 
-  /** As in the lists of a browser, a name that was typed counts however the list is left. */
-  function takeTyped() {
+  function readMark({ key }: KeyboardEvent) {
+    const isLetter = key.length === 1
+    if (!isLetter && !/^(Arrow|Home|End|Page)/.test(key)) return
+    if (isLetter) keyed.current.text += key
     const items = [...(list.current?.querySelectorAll('[role=option]') ?? [])]
     const marked = options[items.findIndex(item => item.hasAttribute('data-highlighted'))]
-    if (isTyped.current && marked && marked.value !== value) onChange(marked.value)
+    if (marked && (!isLetter || plainText(marked.label).startsWith(plainText(keyed.current.text))))
+      keyed.current.option = marked
+  }
+
+  /** As in the lists of a browser, what was typed counts however the list is left. */
+  function takeKeyed() {
+    const { option } = keyed.current
+    if (option && option.value !== value) onChange(option.value)
   }
   return (
     <Field {...field}>
@@ -47,8 +58,8 @@ export function Select<Value>({
         <Base.Root
           open={popup.open}
           onOpenChange={(isOpen, { reason }) => {
-            if (!isOpen && reason !== 'item-press') takeTyped()
-            isTyped.current = false
+            if (!isOpen && reason !== 'item-press') takeKeyed()
+            keyed.current = { text: '' }
             popup.onOpenChange(isOpen)
           }}
           modal={false}
@@ -67,13 +78,7 @@ export function Select<Value>({
           </Base.Trigger>
           <Base.Portal>
             <Base.Positioner className="ui-popup-place" alignItemWithTrigger={false} sideOffset={4}>
-              <Base.Popup
-                ref={list}
-                className="ui-popup"
-                onKeyDown={({ key }) => {
-                  if (key.length === 1) isTyped.current = true
-                }}
-              >
+              <Base.Popup ref={list} className="ui-popup" onKeyUp={readMark}>
                 {options.map(option => (
                   <Base.Item
                     key={String(option.value)}
