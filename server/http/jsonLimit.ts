@@ -21,9 +21,9 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: string)
   return ({ session, ip }, text = '') => {
     const parts = partsOf(text)
     if (!session) return mayNetwork(networkOf(ip), parts)
-    // A business has as many people as its owner likes, and an owner as many businesses.
+    // An owner has as many businesses as he likes, and each as many people.
     const { businessId, person } = session
-    const senders = [`person ${person.id}`, ...(businessId ? [`business ${businessId}`] : [])]
+    const senders = [`person ${person.id}`, `business ${businessId ?? `of ${person.id}`}`, networkOf(ip)]
     const kind = parts > PARTS_OF_SALES ? 'bulk of' : 'sales of'
     return senders.map(sender => maySender(`${kind} ${sender}`, parts)).every(Boolean)
   }

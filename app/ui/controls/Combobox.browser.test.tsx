@@ -16,6 +16,9 @@ function Supplier() {
         onSubmit()
       }}
     >
+      <button type="submit" onMouseDown={event => event.preventDefault()}>
+        Save and keep the focus
+      </button>
       {/* What other devices store makes new ones while somebody types. */}
       <Combobox label="Supplier" options={structuredClone(options)} value={value} onChange={setValue} />
       <output>{value}</output>
@@ -26,28 +29,36 @@ function Supplier() {
 
 beforeEach(() => onSubmit.mockClear())
 
-test.each(['Enter', 'Tab', 'Save'])('%s takes what was typed over the former choice', async end => {
-  show(<Supplier />)
-  await userEvent.click(page.getByLabelText('Supplier'))
-  await userEvent.keyboard('tea house')
-  await expect.element(page.getByRole('option', { name: 'Tea House', exact: true })).toBeVisible()
-  if (end === 'Save') await userEvent.click(page.getByRole('button', { name: end, includeHidden: true }))
-  else await userEvent.keyboard(`{${end}}`)
-  await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
-  await expect.element(page.getByLabelText('Supplier')).toHaveValue('Tea House')
-  expect(onSubmit).toHaveBeenCalledTimes(end === 'Save' ? 1 : 0)
-})
+test.each(['Enter', 'Tab', 'Save', 'Save and keep the focus'])(
+  '%s takes what was typed over the former choice',
+  async end => {
+    show(<Supplier />)
+    await userEvent.click(page.getByLabelText('Supplier'))
+    await userEvent.keyboard('tea house')
+    await expect.element(page.getByRole('option', { name: 'Tea House', exact: true })).toBeVisible()
+    if (end.startsWith('Save'))
+      await userEvent.click(page.getByRole('button', { name: end, exact: true, includeHidden: true }))
+    else await userEvent.keyboard(`{${end}}`)
+    await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
+    await expect.element(page.getByLabelText('Supplier')).toHaveValue('Tea House')
+    expect(onSubmit).toHaveBeenCalledTimes(end.startsWith('Save') ? 1 : 0)
+  },
+)
 
-test.each(['Enter', 'Tab', 'Save'])('a name that nobody has is a fault, and %s does not save', async end => {
-  show(<Supplier />)
-  await userEvent.click(page.getByLabelText('Supplier'))
-  await userEvent.keyboard('te house')
-  if (end === 'Save') await userEvent.click(page.getByRole('button', { name: end, includeHidden: true }))
-  else await userEvent.keyboard(`{${end}}`)
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Choose one from the list.')
-  expect(onSubmit).not.toHaveBeenCalled()
-  await expect.element(page.getByLabelText('Supplier')).toHaveValue('te house')
-})
+test.each(['Enter', 'Tab', 'Save', 'Save and keep the focus'])(
+  'a name that nobody has is a fault, and %s does not save',
+  async end => {
+    show(<Supplier />)
+    await userEvent.click(page.getByLabelText('Supplier'))
+    await userEvent.keyboard('te house')
+    if (end.startsWith('Save'))
+      await userEvent.click(page.getByRole('button', { name: end, exact: true, includeHidden: true }))
+    else await userEvent.keyboard(`{${end}}`)
+    await expect.element(page.getByRole('alert')).toHaveTextContent('Choose one from the list.')
+    expect(onSubmit).not.toHaveBeenCalled()
+    await expect.element(page.getByLabelText('Supplier')).toHaveValue('te house')
+  },
+)
 
 test('Escape gives up what was typed, for good', async () => {
   show(<Supplier />)

@@ -56,15 +56,21 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
     if (!draft) return
     const meant = ranked.filter(isMeant)
     const option = meant.find(one => rankOf(one) === 0) ?? (meant.length === 1 ? meant[0] : undefined)
-    setDraft(option || !typed ? null : { ...draft, fault: 'Choose one from the list.' })
-    if (option && option.value !== value) onChange(option.value)
+    const next = option?.value ?? null
+    setDraft(option || !typed ? null : { ...draft, over: next, fault: 'Choose one from the list.' })
+    if (next !== value) onChange(next)
   }
 
   return (
     <Field {...field} fault={draft?.fault ?? field.fault}>
       {wiring => (
         <Base.Root
-          {...popup}
+          open={popup.open}
+          onOpenChange={(isOpen, { reason }) => {
+            // At the till a pressed button takes no focus, so that the field is not left.
+            if (reason === 'outside-press') settle()
+            popup.onOpenChange(isOpen)
+          }}
           // Beside what a search finds stands the former choice, for its name.
           items={ranked.filter(option => !onSearch || !typed || option.value !== value || isMeant(option))}
           limit={MOST_SHOWN}
