@@ -19,9 +19,12 @@ export function isRefundSale(sale: StoredSale): boolean {
   return isMarked || (readNumber(sale.refund_id) ?? 0) > 0
 }
 
+export const namesRefundedBill = (sale: StoredSale) =>
+  Boolean(sale.refund_original_sale_id || sale.refund_original_sale_number)
+
 /** The receipt of a refund. A bill on which more was handed in than bought has a negative total too. */
 export function isRefundReceipt(sale: StoredSale): boolean {
-  if (sale.refund_original_sale_id || sale.refund_original_sale_number) return true
+  if (namesRefundedBill(sale)) return true
   return isRefundSale(sale) && !sale.is_exchange && amountOf(sale) < 0
 }
 

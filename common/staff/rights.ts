@@ -1,5 +1,5 @@
 import type { Grants, Kind } from '../records/kinds'
-import { isReportableSale } from '../sale/classification'
+import { isRefundReceipt, isReportableSale, namesRefundedBill } from '../sale/classification'
 import { decidesApproval } from './approvers'
 import {
   type Action,
@@ -216,13 +216,16 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
   )
 }
 
-/** A bill that counts no more, "voided" say, is in no report, as if it were deleted. */
-const leavesSums = ({ kind, action, fields }: Write, stored?: Fields) =>
-  kind === 'sales' &&
-  action === 'update' &&
-  fields.status !== undefined &&
-  (!stored || isReportableSale(stored)) &&
-  !isReportableSale({ ...stored, ...fields, deleted_at: null })
+/** A bill that counts no more, "voided" say, or as money that was paid back, is in no report, as if it were deleted. */
+function leavesSums({ kind, action, fields }: Write, stored?: Fields): boolean {
+  if (kind !== 'sales' || action !== 'update') return false
+  if (namesRefundedBill(fields) && !(stored && isRefundReceipt(stored))) return true
+  return (
+    fields.status !== undefined &&
+    (!stored || isReportableSale(stored)) &&
+    !isReportableSale({ ...stored, ...fields, deleted_at: null })
+  )
+}
 
 /** Before the change and after it. */
 const isHis = ({ user_id }: Holder, owner: string, before: Fields | undefined, fields: Fields) =>

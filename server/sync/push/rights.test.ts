@@ -148,15 +148,22 @@ test('an edit is judged by the fields that it changes', async () => {
     expect(await tryBoth(change), JSON.stringify(data)).toEqual({ push: isAllowed, relay: isAllowed })
   }
 
-  // A bill that counts no more is as good as deleted.
-  const voided = async (...rights: string[]) => {
-    await grant(...rights)
-    const bill = await plant('sales', { status: 'completed', total_amount: 900 })
-    return (
-      await tryBoth({ entity: 'sale', action: 'update', entity_id: bill?.id, data: { status: 'voided' } })
-    ).push
+  // A bill that counts no more, or as a refund, is as good as deleted.
+  const receipt = { refund_original_sale_id: 7, total_amount: -900 }
+  for (const [data, isAllowed, stored] of [
+    [{ status: 'voided' }, false],
+    [{ refund_original_sale_id: 7 }, false],
+    [{ refund_original_sale_number: '7' }, false],
+    [{ is_refund: true, refund_original_sale_id: null }, true],
+    [{ ...receipt, notes: 'Whole' }, true, receipt],
+  ] as const) {
+    const bill = await plant('sales', { status: 'completed', total_amount: 900, ...stored })
+    const change = { entity: 'sale', action: 'update', entity_id: bill?.id, data } as const
+    await grant()
+    expect((await tryBoth(change)).push, JSON.stringify(data)).toBe(isAllowed)
+    await grant('reports.delete')
+    expect((await tryBoth(change)).push, JSON.stringify(data)).toBe(true)
   }
-  expect([await voided(), await voided('reports.delete')]).toEqual([false, true])
 
   // Peers would lay these over the product that is there.
   const { id, local_id } = (await plant('products', soap)) ?? {}
