@@ -162,13 +162,16 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
 test.each([
   ['voided', { status: 'void' }],
   ['called a card sale', { payment_method: 'card' }],
+  ['said to be paid less in cash', { payment_method: { cash: 8, card: 292 } }, { cash: 9, card: 291 }],
   ['moved to another drawer', { register_number: 'REG-2' }],
   ['charged to another customer', { customer_id: 8 }],
+  ['owed less', { payments: [{ method: 'credit_sale', amount: 300, amount_applied: 1 }] }, 'credit_sale'],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
-])('a cash bill that is %s keeps what stood there', async (_name, data) => {
+])('a finished bill that is %s keeps what stood there', async (_name, data, payment_method = 'cash') => {
   const { push, addProduct, stored } = await pushingShop()
-  const till = { status: 'completed', payment_method: 'cash', register_number: 'REG-1', customer_id: 7 }
-  const bill = sale(await addProduct(), 2, till)
+  const till = { status: 'completed', payment_method, register_number: 'REG-1', customer_id: 7 }
+  const payments = [{ method: payment_method, amount: 300 }]
+  const bill = sale(await addProduct(), 2, { ...till, payments })
   await push([bill])
   await push([{ ...bill, action: 'update', data: { ...till, customer_name: 'Asha' } }])
   expect(await stored('sales')).toMatchObject([{ customer_name: 'Asha' }])

@@ -1,4 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
+import { creditCentsOf } from '../../../common/customers/credit'
+import { phoneKey } from '../../../common/customers/mobile'
 import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
@@ -44,19 +46,24 @@ export async function changeSale(
 const MONEY: Record<string, (value: unknown) => unknown> = {
   total_amount: readCents,
   paid_amount: readCents,
-  payment_method: method => splitPaymentAmount(method, 1),
   cash_register_id: String,
   register_number: String,
   session_id: String,
   customer_id: String,
+  customer_phone: phoneKey,
+  employee_id: String,
   payments: list =>
     Array.isArray(list)
       ? list.map(one => `${Object(one).method} ${readCents(Object(one).amount)}`).sort()
       : list,
 }
 
-/** Whether the sums hold the bill, and on which side. */
-const placeInSums = (sale: Fields) => [isReportableSale({ ...sale, deleted_at: null }), isRefundReceipt(sale)]
+/** What the sums make of a bill: whether they hold it, on which side, by which methods it was paid and what is owed. */
+function shareInSums(sale: Fields) {
+  const bill = { ...sale, deleted_at: null }
+  const paid = splitPaymentAmount(sale.payment_method, sale.total_amount)
+  return [isReportableSale(bill), isRefundReceipt(bill), paid, creditCentsOf(bill)]
+}
 
 /**
  * Whoever changes what was paid leaves a trace, whatever his device says or leaves out: the bill keeps what stood there
@@ -69,7 +76,7 @@ async function formerBill(
   personId: number,
 ): Promise<Fields> {
   const isChanged =
-    !isDeepStrictEqual(placeInSums({ ...sale, ...changes }), placeInSums(sale)) ||
+    !isDeepStrictEqual(shareInSums({ ...sale, ...changes }), shareInSums(sale)) ||
     Object.entries(MONEY).some(
       ([name, read]) =>
         name in changes &&
@@ -86,7 +93,7 @@ async function formerBill(
   )
   const original_bill_data = {
     ...((isTold && told) || earlier || { ...pick(sale, SHOWN), items: await livingLines(records, sale) }),
-    ...pick(earlier ?? sale, Object.keys(MONEY)),
+    ...pick(earlier ?? sale, [...Object.keys(MONEY), 'payment_method']),
     edited_at: (isTold && told.edited_at) || records.time.toISOString(),
     edited_by: personId,
     edited_by_name: editor?.name,
