@@ -19,7 +19,6 @@ import { Select } from '../../ui/controls/Select'
 import { Message } from '../../ui/form/Message'
 import { TextField } from '../../ui/form/TextField'
 import { useTask } from '../../ui/form/useTask'
-import { useChangedWork } from '../../ui/layers/unsavedWork'
 import { TillSheet } from '../entry/TillSheet'
 import { takeKeypad } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
@@ -44,7 +43,6 @@ export function CreditScreen({ till, onClose, onChosen }: CreditScreenProps) {
   const [listed, setListed] = useState<Customer | null>(null)
   const [isAdding, setAdding] = useState(false)
   const [details, setDetails] = useState(NO_DETAILS)
-  useChangedWork(details)
   const [employeeKey, setEmployeeKey] = useState<string | null>(null)
   const task = useTask()
   const { data: employees = [] } = useLive(['employees'], () => listRecords('employees'))
@@ -115,6 +113,7 @@ export function CreditScreen({ till, onClose, onChosen }: CreditScreenProps) {
     <TillSheet
       till={till}
       title="Select Customer or Employee for Credit Sale"
+      values={[phone, details]}
       onClose={() => task.isBusy || onClose()}
       onSubmit={confirm}
       footer={

@@ -3,7 +3,6 @@ import { TOO_LARGE_RUPEES, toCents, toRupees } from '../../../common/money'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
 import { TextField } from '../../ui/form/TextField'
-import { useUnsavedWork } from '../../ui/layers/unsavedWork'
 import { showTillFault } from '../screen/feedback'
 import type { LayerData } from '../screen/layerNames'
 import { closeLayer } from '../screen/openLayers'
@@ -18,9 +17,7 @@ const MOST_SUGGESTED = 8
 export function AddChargesModal({ till, data }: { till: Till; data: LayerData['charges'] }) {
   const [name, setName] = useState('')
   const [amount, setAmount] = useState<number | null>(null)
-  const [openedTax] = useState(() => toRupees(till.getState().bill.taxCents) || null)
-  const [tax, setTax] = useState(openedTax)
-  useUnsavedWork(name !== '' || amount !== null || tax !== openedTax)
+  const [tax, setTax] = useState(() => toRupees(till.getState().bill.taxCents) || null)
   const [knownNames, setKnownNames] = useState<string[]>([])
   const amountField = useRef<HTMLInputElement>(null)
   const close = () => closeLayer(till, 'charges')
@@ -58,6 +55,7 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
     <TillSheet
       till={till}
       title="Tax & Charges"
+      values={[name, amount, tax]}
       onClose={close}
       onSubmit={apply}
       footer={

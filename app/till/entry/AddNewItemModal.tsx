@@ -5,7 +5,6 @@ import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
 import { TextField } from '../../ui/form/TextField'
-import { useChangedWork } from '../../ui/layers/unsavedWork'
 import type { LayerData } from '../screen/layerNames'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -25,7 +24,6 @@ const toForm = (item: Partial<RecentNewItem>): NewItemForm => ({
 /** Sells what the catalogue doesn't know: on this bill alone, or as a new product. */
 export function AddNewItemModal({ till, data }: { till: Till; data: LayerData['newItem'] }) {
   const [form, setForm] = useState(() => toForm(data))
-  useChangedWork(form)
   const [recent] = useState(() => readRecentNewItems(till))
   const [isBusy, setBusy] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)
@@ -57,6 +55,7 @@ export function AddNewItemModal({ till, data }: { till: Till; data: LayerData['n
     <TillSheet
       till={till}
       title="Add New Item"
+      values={form}
       onClose={close}
       onSubmit={submit}
       footer={

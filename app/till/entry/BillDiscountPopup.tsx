@@ -59,6 +59,7 @@ export function BillDiscountPopup({ till }: { till: Till }) {
     <TillSheet
       till={till}
       title="Bill discount"
+      values={value}
       onClose={close}
       onSubmit={apply}
       footer={

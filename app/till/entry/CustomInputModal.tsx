@@ -17,6 +17,7 @@ export function CustomInputModal({ till }: { till: Till }) {
     <TillSheet
       till={till}
       title="Enter Custom Value"
+      values={value}
       onClose={close}
       onSubmit={async () => {
         if (await applyCustomValue(till, value)) close()

@@ -145,3 +145,21 @@ test.each([
   await applyCustomValue(till, value)
   expect(bill().discountCents).toBe(cents)
 })
+
+test.each([
+  ['charges', { field: 'name' }, 'Charge Name'],
+  ['newItem', {}, 'Product Name *'],
+  ['billDiscount', undefined, 'Amount'],
+] as const)('a press beside %s closes it only while nothing is typed there', async (name, data, label) => {
+  // Without its styles it leaves no room beside it.
+  const pressBeside = () =>
+    document.querySelector('.bg-scrim')?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  till.setState({ layers: [{ name, data }] as ReturnType<Till['getState']>['layers'] })
+  await page.getByLabelText(label, { exact: true }).click()
+  await userEvent.keyboard('10')
+  pressBeside()
+  await expect.element(page.getByLabelText(label, { exact: true })).toHaveValue('10')
+  await userEvent.keyboard('{Backspace}{Backspace}')
+  pressBeside()
+  await closes()
+})
