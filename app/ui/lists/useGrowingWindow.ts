@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 
 interface GrowingWindow<Item> {
   items: readonly Item[]
@@ -29,13 +29,23 @@ export function useGrowingWindow<Item>(options: GrowingWindow<Item>) {
   const canObserve = typeof IntersectionObserver === 'function'
   const growBy = (now: number) => Math.min(now + step, Math.max(items.length, initialCount))
 
-  // Asked once: the answer has the browser lay out the page.
-  const root = useMemo(() => marker && scrollAreaOf(marker), [marker])
+  const [root, setRoot] = useState<HTMLElement | null>()
+  useEffect(() => {
+    if (!marker || !canObserve) return
+    // It reports once the page is laid out. Asked before, the browser would lay it out for the answer alone.
+    const laidOut = new IntersectionObserver(() => {
+      laidOut.disconnect()
+      setRoot(scrollAreaOf(marker))
+    })
+    laidOut.observe(marker)
+    return () => laidOut.disconnect()
+  }, [marker])
 
   // Watched anew after each step: a marker that is still near gives no further report by itself.
   useEffect(() => {
     if (!marker) return
     const grow = () => setCount(growBy)
+    if (canObserve && root === undefined) return
     if (!canObserve) return growOnScroll(marker, Number.parseFloat(rootMargin) || 0, grow)
     const observer = new IntersectionObserver(seen => seen.some(entry => entry.isIntersecting) && grow(), {
       root,
