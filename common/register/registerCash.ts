@@ -22,6 +22,9 @@ export function mergeCashEntries(known: unknown, added: unknown): CashEntry[] {
   return [...entries.values()]
 }
 
+/** Under this reason lies what another drawer than that of the sale has taken or given back for an edit. */
+export const reasonOfEdit = (saleNumber: unknown) => `Edited bill #${saleNumber}`
+
 export const isCardEntry = ({ method }: CashEntry) => String(method ?? '').toLowerCase() === 'card'
 
 export const cashCentsOf = (entries: readonly CashEntry[]) => sumOf(entries, entry => readCents(entry.amount))

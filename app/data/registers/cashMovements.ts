@@ -8,6 +8,7 @@ import {
   mergeCashEntries,
   movedCents,
   readCashEntries,
+  reasonOfEdit,
 } from '../../../common/register/registerCash'
 import { cashAvailableToTakeOut } from '../../../common/register/registerSummary'
 import { recordReferencesRegister, wasSoldAtRegister } from '../../../common/register/registers'
@@ -137,7 +138,7 @@ export async function moveMoneyOfEdit(
     registers.find(register => recordReferencesRegister(record, register)),
   )
   if (payer === seller) return
-  const reason = `Edited bill #${before.sale_number}`
+  const reason = reasonOfEdit(before.sale_number)
   for (const [method, cents] of taken)
     for (const [drawer, change] of [
       [payer, cents],

@@ -1,5 +1,6 @@
 import { getEmployeeDisplayName, isCashierAdminEmployee } from '../../../common/staff/employees'
 import { authService } from '../../auth/authService'
+import { readTillCashier } from '../../data/registers/session'
 import { getSelectedCashierId } from '../../data/selectedCashier'
 import { getLocalStaff, staffName } from '../../data/staff/staff'
 import type { Option } from '../../ui/controls/Select'
@@ -9,7 +10,7 @@ const HOLDERS = ['cashier', 'staff', 'manager']
 
 interface DrawerChoice {
   options: Option<number>[]
-  /** Whose drawer was used here last, or one's own. */
+  /** That of whoever has signed in with a PIN, the one that was used here last, or one's own. */
   preset: number | null
 }
 
@@ -32,9 +33,10 @@ export async function readDrawerChoice(): Promise<DrawerChoice> {
     ({ value }, at, all) =>
       value > 0 && value !== me.id && all.findIndex(other => other.value === value) === at,
   )
-  const remembered = Number(getSelectedCashierId(me.branch_id))
+  const cashier = readTillCashier()
+  const holder = Number(cashier?.employee_id ? cashier.linked_user_id : getSelectedCashierId(me.branch_id))
   return {
     options: [{ value: me.id, label: 'Me (Current user)' }, ...options],
-    preset: options.find(({ value }) => value === remembered)?.value ?? me.id,
+    preset: options.find(({ value }) => value === holder)?.value ?? me.id,
   }
 }

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { shop, signIn } from '../../auth/testing'
 import { cashOut } from '../../data/registers/cashMovements'
 import { closeRegister } from '../../data/registers/closeRegister'
 import { getAllOpenRegisters } from '../../data/registers/currentSession'
 import { openRegister } from '../../data/registers/openRegister'
+import { setTillCashierSource } from '../../data/registers/session'
 import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
@@ -56,6 +57,10 @@ test('an owner chooses among the drawers of cashier admins and staff, each once'
     'Kamala (Cashier Admin)',
     'user9 (cashier)',
   ])
+  // Her sales count as hers.
+  setTillCashierSource(() => ({ employee_id: 3, linked_user_id: 9 }))
+  onTestFinished(() => setTillCashierSource(() => null))
+  expect((await readDrawerChoice()).preset).toBe(9)
 })
 
 test('a count survives a cancelled close, and the result stands until it was read', async () => {

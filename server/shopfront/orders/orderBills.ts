@@ -1,9 +1,10 @@
 import { isCreditMethod } from '../../../common/customers/credit'
-import { formatQuantity, sumOf, toRupees } from '../../../common/money'
+import { formatQuantity, readCents, sumOf, toRupees } from '../../../common/money'
 import { soldPerProduct } from '../../../common/products/stock'
 import { methodName } from '../../../common/receipt/payments'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { readCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { costAt, toBillLine } from '../../../common/sale/lines'
 import { buildSale } from '../../../common/sale/newSale'
@@ -19,7 +20,7 @@ import { returnsUpTo } from '../../records/effects/returns'
 import { bookSales } from '../../records/effects/sales'
 import { moveStocks } from '../../records/effects/stock'
 import { findByLocalIds } from '../../records/localIds'
-import { findRecords, listRecords } from '../../records/read'
+import { findRecords, listRecords, type RecordRow, toRecord } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
 import type { Agreed, OrderRow } from './orderBook'
 
@@ -123,8 +124,34 @@ function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayl
   return { ...payload, kind: 'sales' }
 }
 
-/** How the money came that an edited bill has beyond its order: it lies in a drawer, or in the account of its method. */
-function paidAtTill({ original_bill_data, payment_method, total_amount }: ShopRecord): string | undefined {
+/** How a till was paid for an edited bill: the money lies in a drawer, or in the account of its method. */
+async function paidAtTill(records: RecordWriter, sale: ShopRecord): Promise<string | undefined> {
+  if (!sale.is_edited_sale) return undefined
+  const reason = reasonOfEdit(sale.sale_number)
+  const registers = await records.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
+    [sale.business_id, sale.branch_id, JSON.stringify(reason)],
+  )
+  const taken = new Map<string, number>()
+  for (const { cash_ins, cash_outs, other_takings } of registers.map(row => toRecord<'cash_registers'>(row)))
+    for (const [list, sign] of [
+      [cash_ins, 1],
+      [cash_outs, -1],
+      [other_takings, 1],
+    ] as const)
+      for (const { amount, method, ...entry } of readCashEntries(list)) {
+        const name = method || 'cash'
+        if (entry.reason === reason) taken.set(name, (taken.get(name) ?? 0) + sign * readCents(amount))
+      }
+  return [...taken].find(([, cents]) => cents > 0)?.[0] ?? paidBeyondOrder(sale)
+}
+
+function paidBeyondOrder({
+  original_bill_data,
+  payment_method,
+  total_amount,
+}: ShopRecord): string | undefined {
   const former = Object(original_bill_data)
   const ordered = splitPaymentAmount(former.payment_method, former.total_amount)
   const paid = Object.entries(splitPaymentAmount(payment_method, total_amount))
@@ -140,7 +167,7 @@ export async function voidOrderBills(records: RecordWriter, order: OrderRow, by:
     const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
     if (returns.length > 0 || sale.is_refund)
       throw new Refusal(409, `Bill ${sale.sale_number} has refunds, so this order cannot be cancelled.`)
-    const method = sale.is_edited_sale && paidAtTill(sale)
+    const method = await paidAtTill(records, sale)
     if (method)
       throw new Refusal(
         409,

@@ -154,6 +154,23 @@ test.each([
   },
 )
 
+test('nor is one that was paid at a till as it was agreed, until the drawer has given the money back', async () => {
+  const { ask, soap, move, stored, push } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 1))
+  await move('confirmed')
+  const [bill] = await stored('sales')
+  const { payment_method, total_amount } = Object(bill)
+  const edit = { is_edited_sale: true, original_bill_data: { payment_method, total_amount } }
+  await push([{ entity: 'sales', action: 'update', entity_id: bill?.id, data: edit }])
+  const entry = { reason: `Edited bill #${bill?.sale_number}`, amount: 500 }
+  const register = { register_number: '7', opening_balance: 0, cash_ins: [entry] }
+  await push([{ entity: 'cash_register', action: 'create', local_id: 'drawer', data: register }])
+  expect((await move('cancelled')).body.detail).toContain('was paid in cash at a till')
+  const data = { cash_outs: [entry] }
+  await push([{ entity: 'cash_register', action: 'update', local_id: 'drawer', data }])
+  expect((await move('cancelled')).status).toBe(200)
+})
+
 test('too little stock is refused by name, also when it is asked for in two lines', async () => {
   const { ask, soap, orders, move, stored, stockOf, push } = await shopWithSoap()
   const [line] = orderOf(soap, 6).items
