@@ -30,6 +30,11 @@ test('what others refer to goes first, under whichever name it was queued', () =
   ])
 })
 
+test('an exchange token goes between the bill of its goods and the one that it pays for', () => {
+  const queue = ['sale', 'exchange_token', 'sale'].map(entity => entry(entity, 'create'))
+  expect(sortOutboxForPush([entry('customer', 'create'), ...queue]).slice(0, 3)).toEqual(queue)
+})
+
 test('a print does not overtake the delivery whose stickers it printed', () => {
   const delivery = { product_id: '7', product_updates: { barcode_sticker_count: 10 } }
   const [before, delivered, printed, other] = [

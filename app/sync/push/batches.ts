@@ -14,11 +14,12 @@ const USUAL_RANK = 5
 const RANKS: Partial<Record<`${Kind} ${OutboxEntry['action']}`, number>> = {
   'cash_registers create': -1,
   'sales create': 0,
+  // It comes after the bill of its goods, and ahead of the one that it pays for.
+  'exchange_tokens create': 0,
   'sale_items create': 1,
   'refunds create': 2,
   'refund_items create': 3,
   'categories create': 4,
-  'exchange_tokens create': 4,
   'pos_v3_printers create': 4,
   'stock_movements create': 6,
   // A corrected cost counts the deliveries before it, and not yet those that came later.
