@@ -102,7 +102,10 @@ async function readFirstSpends(
   )
 }
 
-/** What the exchange tokens on these bills are worth, in cents by their ids. */
+/**
+ * What the exchange tokens on these bills are worth, in cents by their ids. Each pays for one bill, also where its till does
+ * not say that it was used.
+ */
 async function readTokens(
   records: RecordWriter,
   businessId: number,
@@ -113,8 +116,14 @@ async function readTokens(
   if (ids.length === 0) return new Map()
   const rows = await records.query<{ token_id: string; amount: unknown }>(
     `select data->>'token_id' as token_id, coalesce(data->>'amount', data->>'exchange_value') as amount
-       from exchange_tokens where business_id = $1 and data->>'token_id' = any($2) and deleted_at is null`,
-    [businessId, ids],
+       from exchange_tokens token
+      where business_id = $1 and data->>'token_id' = any($2) and deleted_at is null
+        and (data->>'status' is distinct from 'completed' or data->>'new_bill_number' = any($3))
+        and not exists (
+          select from sale_items line
+           where line.business_id = $1 and line.data->>'exchange_token_id' = token.data->>'token_id'
+             and line.deleted_at is null and line.data->>'line_total' like '-%')`,
+    [businessId, ids, bills.map(({ sale_number }) => String(sale_number))],
   )
   return new Map(rows.map(({ token_id, amount }) => [token_id, readCents(amount)]))
 }
@@ -122,7 +131,7 @@ async function readTokens(
 const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
 
 /** What a bill leaves for the vouchers on it, once its goods are paid. Goods that came back pay as far as a token says so. */
-function centsForVouchers(bill: Bill, tokens: ReadonlyMap<string, number>): number {
+function centsForVouchers(bill: Bill, tokens: Map<string, number>): number {
   if (!isReportableSale({ ...bill, deleted_at: null }) || isRefundReceipt(bill)) return 0
   let goods = 0
   const back = new Map<string, number>()
@@ -132,6 +141,7 @@ function centsForVouchers(bill: Bill, tokens: ReadonlyMap<string, number>): numb
     else if (!getGiftVoucherCodeFromLine(line)) goods += cents
   }
   const returned = sumOf([...back], ([token, cents]) => Math.min(cents, tokens.get(token) ?? 0))
+  for (const token of back.keys()) tokens.delete(token)
   const goodsPaid = Math.max(0, goods - Math.max(0, readCents(bill.discount_amount)))
   return Math.max(0, readCents(bill.total_amount) + returned - goodsPaid)
 }

@@ -95,6 +95,31 @@ test.each([
   expect((await get(`/${id}/history`)).history.at(-1)).toMatchObject({ type: 'sale', amount })
 })
 
+test('goods that came back pay for one voucher, however many bills name their exchange token', async () => {
+  const { generate, push, lookUp } = await voucherShop()
+  const vouchers = await generate(4)
+  const token = { token_id: 'EXCH-1', amount: 1000, status: 'pending' }
+  await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data: token }])
+  const back = {
+    is_exchange_return: true,
+    exchange_token_id: token.token_id,
+    quantity: -1,
+    line_total: -1000,
+  }
+  const bills = vouchers.map(({ code }) =>
+    selling(code, {}, { total_amount: 0, payments: [], items: [back] }),
+  )
+  for (const [sent, unsold] of [
+    [bills.slice(0, 2), 1],
+    [bills, 3],
+  ] as const) {
+    const { errors, conflicts } = await push([...sent])
+    expect([errors.length, conflicts.length]).toEqual([0, unsold])
+  }
+  const found = await Promise.all(vouchers.map(({ code }) => lookUp(code)))
+  expect(found.map(({ status }) => status)).toEqual(['active', 'unsold', 'unsold', 'unsold'])
+})
+
 test('whoever sells a voucher that was spent before is told, and the customer with it', async () => {
   const { generate, push } = await voucherShop()
   const [{ code }] = await generate(1)
