@@ -1,5 +1,9 @@
+import { SHORTEST_GOODS_CODE } from '../../common/products/scannedCode'
+
 /** A scanner waits less than this between two characters; no hand types a whole code that fast. */
 export const SCANNER_GAP_MS = 50
+/** A slow one waits up to this. A hand may type a name so fast, but never so many digits. */
+const SLOW_SCANNER_GAP_MS = 60
 /** A busy device or a weak radio link holds a scanner up in the middle of a code. A hand needs longer to begin a scan. */
 export const LONGEST_SCANNER_PAUSE_MS = 500
 const SHORTEST_CODE = 4
@@ -7,6 +11,8 @@ const SHORTEST_CODE = 4
 /** Tells the codes of a scanner from what a hand types, by the times at which the keys went down. */
 export function createScannerKeys() {
   let run = ''
+  /** The last ones in a row, at the pace of a slow scanner. */
+  let digits = ''
   /** With what came right before the run, which may belong to it: scanners pause. */
   let burst = ''
   /** The scanner has sent a part of it by then, perhaps all but the last characters. */
@@ -23,15 +29,19 @@ export function createScannerKeys() {
       const goesOn = gap < LONGEST_SCANNER_PAUSE_MS
       burst = goesOn ? burst + key : key
       run = gap < SCANNER_GAP_MS ? run + key : key
+      digits = /\d/.test(key) ? (gap < SLOW_SCANNER_GAP_MS ? digits : '') + key : ''
       isScanned = (goesOn && isScanned) || run.length >= SHORTEST_CODE
       lastAt = at
     },
     /** Enter went down: the characters that came at a scanner's speed up to it, if they can be a code. */
     end(at: number): string | null {
-      const code = run.length >= SHORTEST_CODE ? run : burst
-      const isCode = isScanned && at - lastAt < SCANNER_GAP_MS
+      const gap = at - lastAt
+      const isSlowCode = digits.length >= SHORTEST_GOODS_CODE && gap < SLOW_SCANNER_GAP_MS
+      const isCode = isSlowCode || (isScanned && gap < SCANNER_GAP_MS)
+      const last = isSlowCode && digits.length > run.length ? digits : run
+      const code = last.length >= SHORTEST_CODE ? last : burst
       ended = burst
-      run = burst = ''
+      run = digits = burst = ''
       isScanned = false
       lastAt = at
       return isCode ? code : null
