@@ -1,8 +1,10 @@
 import { isChequeReadyToPrint } from '../../../common/ledger/customerIncome'
 import { getCurrentUserContext } from '../../auth/scope'
 import { commitLedgerChanges } from '../../storage/commits/ledger'
+import { listOutbox } from '../../storage/outbox/outbox'
 import { keyOf } from '../records/links'
 import { keepShopRows, readShopRowsByIds } from '../records/shopRows'
+import { awaitServerRecords } from '../registers/arrival'
 import type { LedgerTransaction } from './transactions'
 
 /** For a screen: the branch's cheques that wait for the printer, the earliest first. */
@@ -27,15 +29,34 @@ async function readTransactions(keys: readonly string[]): Promise<LedgerTransact
 export const findReadyCheques = async (keys: readonly string[]) =>
   (await readTransactions(keys)).filter(isChequeReadyToPrint)
 
-/** All in one commit, and nothing but the status: an edit made since the list was read stands. */
-export async function markChequesPrinted(keys: readonly string[]): Promise<void> {
-  const patch = { cheque_print_status: 'printed' }
+/** All in one commit, and nothing but the mark: an edit made since the list was read stands. */
+export async function markChequesPrinted(
+  keys: readonly string[],
+  batch: string | null = null,
+): Promise<void> {
+  const patch = { cheque_print_status: 'printed', cheque_print_batch: batch }
   await commitLedgerChanges({ edits: (await findReadyCheques(keys)).map(row => ({ row, patch })) })
 }
 
-/** Back into the list of every device. */
-export async function markChequesUnprinted(keys: readonly string[]): Promise<void> {
-  const printed = (await readTransactions(keys)).filter(row => row.cheque_print_status === 'printed')
-  const patch = { cheque_print_status: 'ready_to_print' }
-  await commitLedgerChanges({ edits: printed.map(row => ({ row, patch })) })
+/** Back into the list of every device, unless another one has marked them since. Gives those that wait again. */
+export async function markChequesUnprinted(keys: readonly string[], batch: string): Promise<string[]> {
+  const own = (await readTransactions(keys)).filter(
+    row => row.cheque_print_status === 'printed' && row.cheque_print_batch === batch,
+  )
+  const patch = { cheque_print_status: 'ready_to_print', cheque_print_batch: null }
+  await commitLedgerChanges({ edits: own.map(row => ({ row, patch })) })
+  return own.map(keyOf)
+}
+
+/** Somebody stands at the printer, and browsers print only soon after a press. */
+const ANSWERED_WITHIN_MS = 2_000
+
+/** How many of these another device has marked first. The server keeps the first mark, and answers with it. */
+export async function countTakenCheques(keys: readonly string[], batch: string): Promise<number> {
+  const end = performance.now() + ANSWERED_WITHIN_MS
+  const isWaiting = async () => (await listOutbox()).some(({ entity }) => entity.startsWith('transaction'))
+  while (performance.now() < end && (await isWaiting())) await new Promise(resolve => setTimeout(resolve, 50))
+  await awaitServerRecords()
+  const rows = await readTransactions(keys)
+  return rows.filter(({ cheque_print_batch }) => cheque_print_batch && cheque_print_batch !== batch).length
 }

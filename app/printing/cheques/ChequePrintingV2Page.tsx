@@ -5,6 +5,7 @@ import { isPlatformOwner } from '../../auth/platformOwner'
 import type { SessionUser } from '../../auth/types'
 import { loadChequeBankLayouts } from '../../data/banks/chequeBanks'
 import {
+  countTakenCheques,
   findReadyCheques,
   keepReadyCheques,
   markChequesPrinted,
@@ -48,6 +49,7 @@ export function ChequePrintingV2Page({ currentUser }: { currentUser: SessionUser
       },
       markPrinted: markChequesPrinted,
       markUnprinted: markChequesUnprinted,
+      countTaken: countTakenCheques,
     }),
   )
   useEffect(() => void settleLastPrint(desk), [desk])

@@ -22,9 +22,11 @@ interface ChequeAccount {
    * the others have done, and they hear of it at once.
    */
   findReady: (keys: readonly string[]) => Promise<{ ready: ReadyCheque[]; isHeard: boolean }>
-  markPrinted: (keys: readonly string[]) => Promise<void>
-  /** They went to the printer, and did not come out of it. */
-  markUnprinted: (keys: readonly string[]) => Promise<void>
+  markPrinted: (keys: readonly string[], batch?: string) => Promise<void>
+  /** They went to the printer, and did not come out of it. Gives those that no other device has marked since. */
+  markUnprinted: (keys: readonly string[], batch: string) => Promise<string[]>
+  /** How many of them another device has marked as printed before this batch. */
+  countTaken: (keys: readonly string[], batch: string) => Promise<number>
 }
 
 export type EditorSection = 'name' | 'image' | 'offset' | 'fields' | 'size' | 'cross'

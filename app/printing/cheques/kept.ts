@@ -21,6 +21,7 @@ export interface ChequeHistoryEntry {
 /** A batch that was handed over, and of which nobody has said yet whether it was printed. */
 export interface PrinterJob extends Omit<ChequeHistoryEntry, 'id' | 'ts'> {
   items: ChequeBatchRow[]
+  batchId: string
   /** The ledger has it as printed already. */
   isMarked: boolean
 }

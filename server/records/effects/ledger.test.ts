@@ -62,3 +62,15 @@ test('an unsound transaction is refused, and so is an edit that would make one',
   ])
   expect(await stored('transactions')).toMatchObject([{ type: 'Expense' }])
 })
+
+test('of two devices that print one cheque, the mark of the first stays until it waits again', async () => {
+  const { push, stored } = await pushingShop()
+  const printedBy = (cheque_print_batch: string) => ({ cheque_print_status: 'printed', cheque_print_batch })
+  await push([create('transaction', 'rent', { ...rent, cheque_print_status: 'ready_to_print' })])
+  await push([update('transaction', 'rent', printedBy('first'))])
+  await push([update('transaction', 'rent', printedBy('second'))])
+  expect(await stored('transactions')).toMatchObject([printedBy('first')])
+  await push([update('transaction', 'rent', { cheque_print_status: 'ready_to_print' })])
+  await push([update('transaction', 'rent', printedBy('third'))])
+  expect(await stored('transactions')).toMatchObject([printedBy('third')])
+})

@@ -21,7 +21,10 @@ export const transactions: Effects = {
   },
   change(_records, transaction, changes) {
     if (!changes.deleted_at) requireSound({ ...transaction, ...changes })
-    return changes
+    const { cheque_print_status, cheque_print_batch } = transaction
+    // Of two devices that print the same cheque, the second hears of the first by this mark.
+    const isTaken = [cheque_print_status, changes.cheque_print_status].every(status => status === 'printed')
+    return isTaken && cheque_print_batch ? { ...changes, cheque_print_batch } : changes
   },
   afterChange: (records, before, after) => moveBalances(records, balanceMoves(before, after)),
 }

@@ -23,7 +23,7 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
     supplierName: '',
     notes: '',
   }
-  let [isPrinted, isHeard] = [false, true]
+  let [isPrinted, isHeard, taken] = [false, true, 0]
   const mark = (isNowPrinted: boolean) => async () => {
     isPrinted = isNowPrinted
     followLedger()
@@ -33,7 +33,11 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
     ...{ userId: 1, branchId: 1, isPlatformOwner: false, loadBanks: async () => [] },
     findReady: async () => ({ ready: readLedger(), isHeard }),
     markPrinted: mark(true),
-    markUnprinted: mark(false),
+    markUnprinted: async keys => {
+      await mark(false)()
+      return [...keys]
+    },
+    countTaken: async () => taken,
   })
   function followLedger() {
     desk.set({ ready: readLedger() })
@@ -52,6 +56,7 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
   const printing = printCheques(desk, true)
   await isAsked()
   expect(isPrinted).toBe(true)
+  const unanswered = desk.kept.atPrinter.read()
   await userEvent.keyboard('{Escape}')
   // As from another window, which must not wait in silence for this one's answer.
   await printCheques(desk, true)
@@ -62,9 +67,20 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
   followLedger()
   expect(readBatch(desk).toPrint).toMatchObject([{ amount: '499.00' }])
 
+  // Another device was first: nothing goes to the printer here.
+  taken = 1
+  await printCheques(desk, true)
+  expect(handOverPdf).toHaveBeenCalledTimes(2)
+  taken = 0
+
   // Without a network another device prints it, too, and is heard of before the answer.
   isHeard = false
+  // A window was closed before its answer: it is asked for first.
+  desk.kept.atPrinter.write(unanswered)
   const printingAlone = printCheques(desk, true)
+  await isAsked()
+  await answer('Not printed')
+  await expect.poll(() => desk.kept.atPrinter.read()).toMatchObject([{ isMarked: false }])
   await isAsked()
   expect(isPrinted).toBe(false)
   isPrinted = true

@@ -1,5 +1,6 @@
 import { amountToWords } from '../../../../common/cheques/amountInWords'
 import { type ChequePrintEntry, createChequePrintEntry } from '../../../../common/cheques/cheque'
+import { newLocalId } from '../../../../common/records/ids'
 import { counted } from '../../../../common/text/counted'
 import { formatSlDateYmd, nowIsoUtc } from '../../../../common/time/time'
 import { keepWindowDuring } from '../../../foundation/askBeforeUnload'
@@ -29,6 +30,7 @@ const TURN = lsColon('cheque-printing')
 const LONGEST_HISTORY = 100
 // The keys of an object that is written out there.
 const PRINTED = Object.keys(createChequePrintEntry()) as (keyof ChequePrintEntry)[]
+const MEANWHILE = 'Some of these cheques were printed or changed meanwhile. Check the list and print again.'
 const FAULT = { type: 'error', duration: 8_000 } as const
 
 /** The chosen rows of the batch, or without a batch the cheque of the form. */
@@ -82,6 +84,8 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
   if (!(await confirmSingleBankJob(batch)) || !(await confirmPrintingGuide())) return
 
   async function print() {
+    // Those of a window that was closed before its answer.
+    await settleUnanswered(desk)
     const layout = await layoutToPrint(desk, rows[0]?.bankId)
     const pdf = await renderChequePdf(
       rows.map(cheque => ({ cheque, layout })),
@@ -89,14 +93,10 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
     )
     const keys = transactionKeysOf(rows)
     const ledger = keys.length > 0 ? await desk.account?.findReady(keys) : undefined
-    if (!isStillWaiting(desk, rows, ledger?.ready))
-      return showToast(
-        'Some of these cheques were printed or changed meanwhile. Check the list and print again.',
-        FAULT,
-      )
+    if (!isStillWaiting(desk, rows, ledger?.ready)) return showToast(MEANWHILE, FAULT)
     const job: PrinterJob = {
       type: 'batch',
-      batchId: `batch_${Date.now()}`,
+      batchId: `batch_${newLocalId()}`,
       bank: layout.name,
       payee: `Batch (${rows.length})`,
       amount: String(totalOf(rows)),
@@ -109,8 +109,14 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
     }
     let way: 'opened' | 'downloaded'
     try {
-      if (keys.length > 0) desk.kept.atPrinter.write([job])
-      if (job.isMarked) await desk.account?.markPrinted(keys)
+      if (keys.length > 0) desk.kept.atPrinter.write([...desk.kept.atPrinter.read(), job])
+      if (job.isMarked) {
+        await desk.account?.markPrinted(keys, job.batchId)
+        if (await desk.account?.countTaken(keys, job.batchId)) {
+          await takeBack(desk, job)
+          return showToast(MEANWHILE, FAULT)
+        }
+      }
       way = await handOverPdf(pdf, `cheque_batch_${Date.now()}.pdf`, 'Cheque Batch PDF', isForPrinter)
     } catch (error) {
       await takeBack(desk, job)
@@ -133,10 +139,14 @@ async function inTurn(work: () => Promise<void>): Promise<void> {
 }
 
 /** After a crash or a reload nobody has said yet what came out of the printer. */
-export const settleLastPrint = (desk: Desk) =>
-  inTurn(async () => {
-    for (const job of desk.kept.atPrinter.read()) await settle(desk, job, 'opened')
-  })
+export const settleLastPrint = (desk: Desk) => inTurn(() => settleUnanswered(desk))
+
+async function settleUnanswered(desk: Desk): Promise<void> {
+  for (const job of desk.kept.atPrinter.read()) await settle(desk, job, 'opened')
+}
+
+const forget = ({ kept }: Desk, { batchId }: PrinterJob) =>
+  kept.atPrinter.write(kept.atPrinter.read().filter(job => job.batchId !== batchId))
 
 async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded'): Promise<void> {
   const { isMarked, ...entry } = job
@@ -144,12 +154,10 @@ async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded')
   const [count, keys] = [rows.length, transactionKeysOf(rows)]
   if (way === 'opened' && keys.length > 0 && !(await confirmPrinted(job))) return takeBack(desk, job)
   remember(desk, entry)
-  const mayBeTwice = keys.length > 0 && !isMarked
-  const ledger = mayBeTwice ? await desk.account?.findReady(keys).catch(() => null) : null
-  const twice = ledger ? keys.length - ledger.ready.length : 0
-  const isTold = await markPrinted(desk, keys)
+  const twice = keys.length > 0 ? await countTwice(desk, job).catch(() => 0) : 0
+  const isTold = await markPrinted(desk, keys, job.batchId)
   if (!isTold) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
-  desk.kept.atPrinter.write([])
+  forget(desk, job)
   changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))
   desk.set({ ...NOT_EDITING, ...NO_BANK })
   // The button now prints the form: one press too many must not write its last cheque again.
@@ -173,15 +181,26 @@ async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded')
     })
 }
 
+/** How many of them another device has printed as well: it was first, or this one was not heard. */
+async function countTwice({ account }: Desk, { items, isMarked, batchId }: PrinterJob): Promise<number> {
+  const keys = transactionKeysOf(items)
+  if (!account) return 0
+  return isMarked
+    ? account.countTaken(keys, batchId)
+    : keys.length - (await account.findReady(keys)).ready.length
+}
+
 /** They wait again on every device, and here as they were chosen, with the amounts that were typed for the print. */
-async function takeBack(desk: Desk, { items, isMarked }: PrinterJob): Promise<void> {
+async function takeBack(desk: Desk, job: PrinterJob): Promise<void> {
+  const { items, isMarked, batchId } = job
   if (isMarked) {
-    await desk.account?.markUnprinted(transactionKeysOf(items))
-    const ids = items.map(({ id }) => id)
-    changeRows(desk, rows => [...items, ...rows.filter(({ id }) => !ids.includes(id))])
-    desk.set({ bank: items[0]?.bankId ?? null, ticked: ids })
+    const waiting = (await desk.account?.markUnprinted(transactionKeysOf(items), batchId)) ?? []
+    const back = items.filter(row => !row.fromTransaction || waiting.includes(String(row.transactionKey)))
+    const ids = back.map(({ id }) => id)
+    changeRows(desk, rows => [...back, ...rows.filter(({ id }) => !ids.includes(id))])
+    desk.set({ bank: back[0]?.bankId ?? null, ticked: ids })
   }
-  desk.kept.atPrinter.write([])
+  forget(desk, job)
 }
 
 /** The questions before a print may have stood open for long. */
@@ -217,10 +236,10 @@ function remember({ kept }: Desk, entry: Omit<ChequeHistoryEntry, 'id' | 'ts'>):
   )
 }
 
-async function markPrinted(desk: Desk, keys: readonly string[]): Promise<boolean> {
+async function markPrinted(desk: Desk, keys: readonly string[], batch?: string): Promise<boolean> {
   if (keys.length === 0) return true
   try {
-    await desk.account?.markPrinted(keys)
+    await desk.account?.markPrinted(keys, batch)
     // Until the ledger is read again they would stand in the list as if nothing had been printed.
     desk.set({ ready: desk.get().ready?.filter(({ key }) => !keys.includes(key)) ?? null })
     return true
