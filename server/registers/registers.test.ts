@@ -59,6 +59,25 @@ test('nobody makes an open drawer expect less than was counted, sold and put in'
   expect(summarizeRegister({ ...(await register()) }, { sales }).expectedBalance).toBe(5400)
 })
 
+test.each([
+  ['as it was', { expected_balance: 420, total_expenses: 30 }, 420, 0],
+  ['without its sales', { expected_balance: 100, difference: 0, total_cash_sales: 0 }, 450, -30],
+  ['without what is missing', { expected_balance: 450, closing_cash: 100, difference: 0 }, 450, -350],
+])(
+  'a drawer that is closed %s is held to the money of its bills',
+  async (_name, close, expected, difference) => {
+    const { update, register, push, addProduct } = await openDrawer()
+    const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
+    await push([
+      sale(await addProduct(), 2, paid),
+      { entity: 'customer_payment', action: 'create', local_id: 'paid', data: { ...paid, amount: 50 } },
+    ])
+    const closed_at = '2026-03-01T12:00:00.000Z'
+    await update('a', { status: 'closed', closed_at, closing_cash: 420, ...close })
+    expect(await register()).toMatchObject({ expected_balance: expected, difference })
+  },
+)
+
 test('what was moved before the close and arrives after it is kept, and the counts of close and recall stand', async () => {
   const { owner, id, update, register } = await openDrawer()
   const closed_at = '2026-03-01T12:00:00.000Z'

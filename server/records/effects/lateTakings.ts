@@ -7,16 +7,16 @@ import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { plainText } from '../../../common/text/cleanText'
-import { formatBusinessDateYmd, getApiDateTimeMs } from '../../../common/time/time'
+import { formatBusinessDateYmd } from '../../../common/time/time'
 import { readZone } from '../../vouchers/store'
-import { listRecords, type RecordRow, toRecord } from '../read'
+import { listRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
+import { readTakings } from './closeFigures'
 import type { Fields } from './effects'
 import { findAlike } from './find'
 import { transactions } from './ledger'
 import { isClosed } from './registers'
 
-const DAY_MS = 86_400_000
 /** Cash was counted, and credit is no money yet. */
 const UNBOOKED = ['cash', 'credit_sale']
 
@@ -149,20 +149,11 @@ export function payeeFields(type: unknown, payee?: Payee | null): Fields {
 }
 
 async function readFacts(records: RecordWriter, register: ShopRecord) {
-  const { business_id, branch_id, opened_at, booked_from } = register
-  // The opening has the time of its till, whose clock may run ahead of that of the bills.
-  const fromMs = getApiDateTimeMs(booked_from) || getApiDateTimeMs(opened_at) - DAY_MS
-  const [rows, methods, accounts] = await Promise.all([
-    records.query<RecordRow>(
-      `select * from sales
-        where business_id = $1 and branch_id = $2 and created_at >= $3 and deleted_at is null
-          and lower(data->>'cash_register_id') = $4`,
-      [business_id, branch_id, new Date(Math.max(0, fromMs)), plainText(register.register_number)],
-    ),
+  const [sales, methods, accounts] = await Promise.all([
+    readTakings(records, 'sales', register, register.booked_from),
     findAlike(records, 'pos_v3_payment_methods', register, {}),
-    listRecords(records, 'accounts', business_id),
+    listRecords(records, 'accounts', register.business_id),
   ])
-  const sales = rows.map(row => toRecord<'sales'>(row))
   const byCode = new Map(
     methods.map(method => {
       const method_code = plainText(method.method_code)

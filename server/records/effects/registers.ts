@@ -5,6 +5,7 @@ import { stretchOf } from '../../../common/register/posting'
 import { ENTRY_LISTS, mergeCashEntries, movedCents } from '../../../common/register/registerCash'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
+import { figuresOfClose } from './closeFigures'
 import type { Effects, Fields } from './effects'
 import { knownBy } from './find'
 
@@ -30,7 +31,7 @@ export const cashRegisters: Effects = {
   create: (records, rows) =>
     records.createAll(rows.map(({ expected_balance_change, ...register }) => register)),
 
-  change(_records, register, { expected_balance_change, ...sent }) {
+  async change(records, register, { expected_balance_change, ...sent }) {
     const isCounted = OPENING.some(name => readNumber(register[name]) !== null)
     const kept = [
       ...OF_THE_OFFICE,
@@ -46,7 +47,9 @@ export const cashRegisters: Effects = {
       return {
         ...changes,
         ...merged,
-        ...(!isClosed(changes) && runningBalance(register, merged, expected_balance_change)),
+        ...(isClosed(changes)
+          ? await figuresOfClose(records, { ...register, ...changes, ...merged })
+          : runningBalance(register, merged, expected_balance_change)),
         ...(closed_at !== undefined && { closed_at: timeOrNone(closed_at) }),
       }
     }

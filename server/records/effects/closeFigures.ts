@@ -1,0 +1,58 @@
+import { readCents, toRupees } from '../../../common/money'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { storedCashOf } from '../../../common/register/registerReport'
+import { summarizeRegister } from '../../../common/register/registerSummary'
+import { plainText } from '../../../common/text/cleanText'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import { type RecordRow, toRecord } from '../read'
+import type { RecordWriter } from '../write'
+import type { Fields } from './effects'
+
+const DAY_MS = 86_400_000
+
+/** What was paid at a register, as far as it is here: in all, or from a moment on. */
+export async function readTakings(
+  records: RecordWriter,
+  kind: 'sales' | 'customer_payments',
+  { business_id, branch_id, opened_at, register_number }: ShopRecord,
+  from?: unknown,
+): Promise<ShopRecord[]> {
+  // The opening has the time of its till, whose clock may run ahead of that of the bills.
+  const fromMs = getApiDateTimeMs(from) || getApiDateTimeMs(opened_at) - DAY_MS
+  const rows = await records.query<RecordRow>(
+    `select * from ${kind}
+      where business_id = $1 and branch_id = $2 and created_at >= $3 and deleted_at is null
+        and lower(data->>'cash_register_id') = $4`,
+    [business_id, branch_id, new Date(Math.max(0, fromMs)), plainText(register_number)],
+  )
+  return rows.map(row => toRecord<'sales'>(row))
+}
+
+/**
+ * A close says what its device knew. Where more cash has come into the drawer by the bills that are here, that much must
+ * have been in it: otherwise money could be taken and nothing would be missing. Expenses may still be on their way.
+ */
+export async function figuresOfClose(records: RecordWriter, closed: ShopRecord): Promise<Fields> {
+  const [sales, customerPayments] = await Promise.all([
+    readTakings(records, 'sales', closed),
+    readTakings(records, 'customer_payments', closed),
+  ])
+  const known = summarizeRegister(closed, { sales, customerPayments })
+  const { expected, counted } = storedCashOf(closed)
+  const knownCents = readCents(known.expectedBalance) - readCents(closed.total_expenses)
+  const expectedCents = Math.max(knownCents, readCents(expected))
+  const difference = toRupees(readCents(counted) - expectedCents)
+  return {
+    ...(expectedCents > readCents(expected) && {
+      expected_balance: toRupees(expectedCents),
+      expected_cash: toRupees(expectedCents),
+      cash_from_sales: known.cashFromSales,
+      total_cash_sales: known.cashFromSales,
+      total_sales_amount: known.totalSalesAmount,
+      sales_amount: known.totalSalesAmount,
+      customer_cash_payments_total: known.customerCashPaymentsTotal,
+      cash_refund_amount: known.cashRefundAmount,
+    }),
+    ...(counted !== null && { difference, cash_difference: difference }),
+  }
+}
