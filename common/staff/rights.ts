@@ -106,7 +106,12 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   refund_items: SOLD,
   exchange_tokens: SOLD,
   held_bills: OPEN,
-  cash_registers: { ...OPEN, delete: ['cash_registry.edit'] },
+  cash_registers: {
+    ...OPEN,
+    delete: ['cash_registry.edit'],
+    // Nobody has recalled a new one: it is given back to a server that has lost it.
+    isReserved: (action, fields) => action === 'create' && Boolean(fields.recall_cash_adjustment),
+  },
 
   customers: {
     create: ['customers.add', 'member'],

@@ -77,6 +77,11 @@ const NEEDS: Partial<Record<Kind, Needs>> = {
   customers: [ALL, 'customers.edit', 'customers.delete'],
   customer_payments: [ALL, 'customers.edit_payment', 'customers.delete_payment'],
 }
+/** Once they are there. */
+const TOLD_BY_SERVER: Kind[] = [
+  ...(['sales', 'sale_items', 'exchange_tokens'] as const),
+  ...(['cash_registers', 'expenses', 'customer_payments'] as const),
+]
 const PEOPLE = ['users', 'business_users', 'user_permissions']
 
 test('every kind and action, with and without its right, by push and by relay', async () => {
@@ -95,8 +100,7 @@ test('every kind and action, with and without its right, by push and by relay', 
       [remove, { entity, action: 'update', entity_id: await target(), data: { deleted_at: '2026-01-01' } }],
     ]
     for (const [right, change] of cases) {
-      // Of a finished bill the server tells.
-      const isTold = !['sales', 'sale_items'].includes(kind) || change.action === 'create'
+      const isTold = !TOLD_BY_SERVER.includes(kind) || change.action === 'create'
       const name = `${entity} ${change.action} ${Object.keys(change.data ?? {})[0]}`
       expect(await tryBoth(change), name).toEqual({
         push: right === ALL,
@@ -147,6 +151,10 @@ test('an edit is judged by the fields that it changes', async () => {
     const change = { entity, action: 'update', entity_id: (await plant(entity, stored))?.id, data } as const
     expect(await tryBoth(change), JSON.stringify(data)).toEqual({ push: isAllowed, relay: isAllowed })
   }
+
+  const recalled = { register_number: 'REG-9', opening_balance: 10_000, recall_cash_adjustment: -9000 }
+  const create = { entity: 'cash_registers', action: 'create', local_id: 'new', data: recalled } as const
+  expect(await tryBoth(create)).toEqual({ push: false, relay: false })
 
   // A bill that counts no more, or as a refund, is as good as deleted.
   const receipt = { refund_original_sale_id: 7, total_amount: -900 }

@@ -18,8 +18,11 @@ const CLEAN_EVERY_MS = 60_000
 /** Peers store what they hear unseen: a forged message must not raise anybody's rights there. */
 const NEVER_RELAYED: Kind[] = ['users', 'business_users', 'user_permissions']
 
-/** Of an edit of a finished bill the server tells, which has noted who made it. */
-const BILL: Kind[] = ['sales', 'sale_items']
+/** Of an edit of what was sold, paid and counted the server tells: it knows what may change, and who did it. */
+const MONEY: Kind[] = [
+  ...(['sales', 'sale_items', 'exchange_tokens'] as const),
+  ...(['cash_registers', 'expenses', 'customer_payments'] as const),
+]
 
 /** A message from one device straight to others of its business, ahead of the change itself. */
 interface Relay {
@@ -127,7 +130,7 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
   try {
     const change = readChange({ ...message, data: { ...sent, business_id: businessId } }, socket.session)
     if (NEVER_RELAYED.includes(change.kind)) return null
-    if (BILL.includes(change.kind) && change.action !== 'create') return null
+    if (MONEY.includes(change.kind) && change.action !== 'create') return null
     const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)
     if (!(await mayRelay(database, member, change, data, branchId))) return null
@@ -155,7 +158,7 @@ async function mayRelay(
   if (action === 'create' && !mayWrite(member, change)) return false
   // What all branches hear may name a record of a branch that is closed to him.
   const mayEdit = mayWrite(member, edit)
-  if (mayEdit && branchId !== null && !BILL.includes(kind)) return true
+  if (mayEdit && branchId !== null && !MONEY.includes(kind)) return true
 
   const names = [change.sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
   const named = [
@@ -168,7 +171,7 @@ async function mayRelay(
     ...(await findByLocalIds(database, kind, place.business_id, names)).values(),
   ]
   if (named.length === 0) return mayEdit || action === 'create'
-  if (BILL.includes(kind)) return false
+  if (MONEY.includes(kind)) return false
   return named.every(stored => mayReach(member, stored, kind) && mayWrite(member, edit, stored))
 }
 
