@@ -192,7 +192,9 @@ export const exchangeTokens: Effects = {
     if (status !== 'completed' || !second || second === first) return undefined
     return `Exchange token ${token_number ?? token_id} had already paid for bill ${first} and was used again on bill ${second}. Both bills were kept: please check them.`
   },
-  change(_records, token, changes) {
+  change(_records, token, sent) {
+    // It is worth what its goods were, whatever a device says later.
+    const { amount, exchange_value, paid_amount, paid_by, products, ...changes } = sent
     if (token.status !== 'completed') return changes
     const { status, new_bill_number, completed_at, ...others } = changes
     const isOtherBill = new_bill_number !== undefined && new_bill_number !== token.new_bill_number

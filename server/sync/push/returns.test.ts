@@ -87,9 +87,12 @@ test('a line is refunded once all of it came back, some before an edit and the r
   expect(await stored('sales')).toMatchObject([{ is_refund: true }])
 })
 
-test('a token that pays for a second bill stays with the first, and staff read both numbers', async () => {
+test('a token keeps its value; one that pays for a second bill stays with the first, and staff read both numbers', async () => {
   const { push, stored } = await pushingShop()
-  const token = create('exchange_token', { token_id: 'T1', token_number: '#ABC234', status: 'pending' })
+  const worth = { amount: 500, status: 'pending' }
+  const token = create('exchange_token', { token_id: 'T1', token_number: '#ABC234', ...worth })
+  await push([token, { ...token, action: 'update', data: { amount: 50_000 } }])
+  expect(await stored('exchange_tokens')).toMatchObject([worth])
   const spend = (new_bill_number: string): Sent => ({
     ...token,
     action: 'update',
