@@ -53,7 +53,11 @@ interface CloseMark {
 }
 
 /** What is stored of a posting, but for its accounts and whom it was paid to. `date` is the day of the close. */
-export const transactionOf = ({ type, cents, method, text }: Posting, date: string, mark: CloseMark) => ({
+export const transactionOf = (
+  { key, type, cents, method, text }: Posting,
+  date: string,
+  mark: CloseMark,
+) => ({
   type,
   date,
   amount: toRupees(cents),
@@ -61,5 +65,6 @@ export const transactionOf = ({ type, cents, method, text }: Posting, date: stri
   status: 'Completed' as const,
   notes: `(${date.split('-').reverse().join('/')}) — ${text}`,
   cash_register_id: mark.register_number,
+  posting_key: key,
   ...mark,
 })

@@ -88,7 +88,13 @@ test('a close books once or not at all, however it is interrupted and however of
     },
     { type: 'Salary', amount: 300, from_account_id: 1, employee_local_id: 'amal', reference: 'Amal' },
     { type: 'Income', amount: 200, to_account_id: 1 },
-    { type: 'Payment', amount: 200, supplier_id: 4, supplier_name: 'Mills' },
+    {
+      type: 'Payment',
+      amount: 200,
+      supplier_id: 4,
+      supplier_name: 'Mills',
+      posting_key: 'exp:expenses-2',
+    },
     { type: 'Income', amount: 3000, notes: expect.stringMatching(/^\(\d\d\/\d\d\/\d{4}\) — Total Cash$/) },
   ])
   expect(await balances()).toEqual([2700, 975])

@@ -60,6 +60,8 @@ interface TransactionFields
   /** Which close of that register: the server lets one close book each stretch. */
   closed_stretch?: string
   register_closed_at?: string
+  /** What the close posted it for, as in the register's `close_postings`. Older ones say it in their notes only. */
+  posting_key?: string
   edited_by?: number | null
   last_edited_date?: string | null
 }

@@ -4,7 +4,7 @@ import { findRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
-import { correctBooked } from './paidAtClose'
+import { correctBooked, expenseOf } from './paidAtClose'
 
 /**
  * Two devices that close one register without hearing of each other both book its takings. Only the close that stands
@@ -23,6 +23,12 @@ export function bookingClosesOnce(transactions: Effects): Effects {
         )
       await correctBooked(records, created)
       return created
+    },
+    /** An older row names its expense in its notes only, which people edit. */
+    change(records, row, changes, personId) {
+      const id = changes.notes !== undefined && row.closed_stretch && !row.posting_key && expenseOf(row)
+      const kept = id ? { ...changes, posting_key: `exp:${id}` } : changes
+      return transactions.change ? transactions.change(records, row, kept, personId) : kept
     },
   }
 }

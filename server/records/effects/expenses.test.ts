@@ -104,6 +104,11 @@ test('whoever corrects what a supplier got from the drawer corrects what its clo
   ])
   expect(errors).toEqual([])
 
+  const note = (local_id: unknown, notes: string): Sent => ({
+    ...{ entity: 'transaction', action: 'update', local_id: String(local_id) },
+    data: { notes },
+  })
+  await push([note('Payment', 'For the big tea chests')])
   await push([edit({ amount: 50, supplier_id: 8, vendor_name: 'Oils' })])
   expect(await stored('transactions')).toMatchObject([
     { type: 'Income', amount: 50 },

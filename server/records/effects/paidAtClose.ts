@@ -11,6 +11,7 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import { findByLocalIds } from '../localIds'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
+import type { Fields } from './effects'
 import { findAlike } from './find'
 import { bookLatePayment, bookMissingTakings, payeeFields } from './lateTakings'
 import { transactions } from './ledger'
@@ -31,7 +32,7 @@ export async function correctPaidAtClose(
     register_number: extractRegisterNumber(after),
   })
   const id = String(after.local_id ?? after.id)
-  const rows = was ? await rowsOf(records, after.business_id, `exp:${id}`) : []
+  const rows = was ? await rowsOf(records, after.business_id, id) : []
   if (was && rows.length === 0) return
 
   const isSameKind = is?.kind === was?.kind
@@ -106,7 +107,7 @@ async function keepGone(
 
 const OF_ITS_CLOSE = [
   ...['date', 'payment_method', 'status', 'notes', 'cash_register_id', 'register_number'],
-  ...['closed_stretch', 'register_closed_at'],
+  ...['closed_stretch', 'register_closed_at', 'posting_key'],
 ]
 
 const goneCents = (rows: ShopRecord[]) =>
@@ -154,20 +155,27 @@ export async function completeClose(
 export async function correctBooked(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
   // An account that pays up to its fixed amount has booked a part of some.
   if (rows.some(({ notes }) => /-overflow:\d+$/.test(String(notes ?? '')))) return
-  for (const { business_id, type, notes, amount } of rows) {
-    const id = /· exp:(\S+)$/.exec(String(notes ?? ''))?.[1]
+  for (const row of rows) {
+    const { business_id, type, amount } = row
+    const id = expenseOf(row)
     if (!id || !['Salary', 'Payment'].includes(String(type))) continue
     const expense = (await findByLocalIds(records, 'expenses', business_id, [id])).get(id)
     if (expense) await correctPaidAtClose(records, { ...expense, amount }, expense)
   }
 }
 
-async function rowsOf(records: RecordWriter, businessId: number, key: string) {
+const EXPENSE_KEY = /exp:(\S+)/
+
+/** By its expense a row is found for good, whatever people make of its notes. */
+export const expenseOf = ({ posting_key, notes }: Fields) =>
+  EXPENSE_KEY.exec(String(posting_key ?? notes ?? ''))?.[1]
+
+async function rowsOf(records: RecordWriter, businessId: number, expenseId: string) {
   const rows = await records.query<RecordRow>(
     `select * from transactions
       where business_id = $1 and data->>'closed_stretch' is not null and deleted_at is null
-        and right(data->>'notes', $2::int) = $3`,
-    [businessId, key.length + 3, ` · ${key}`],
+        and substring(coalesce(data->>'posting_key', data->>'notes') from $2) = $3`,
+    [businessId, EXPENSE_KEY.source, expenseId],
   )
   return rows.map(row => toRecord<'transactions'>(row))
 }
