@@ -186,6 +186,54 @@ test('what others sold and paid in a drawer is booked also when its close did no
   expect(await stored('accounts')).toMatchObject([{ current_balance: 300 }])
 })
 
+test('what a drawer paid goes to whom its expense names, also when its close did not know of that', async () => {
+  const { push, stored, account, entity_id } = await openDrawer(Date.now())
+  const cash = (await stored('pos_v3_payment_methods')).find(method => method.method_code === 'cash')
+  const method: Sent = { entity: 'pos_v3_payment_methods', action: 'update', entity_id: cash?.id }
+  await push([{ ...method, data: { primary_deduct_salary: true } }])
+  const register_closed_at = new Date().toISOString()
+  const close = { closed_stretch: stretchOf({ register_number }), register_number, register_closed_at }
+  const toSupplier = { category: 'Supplier Payment', supplier_id: 7, vendor_name: 'Mills' }
+  const toEmployee = { category: 'Salary', employee_id: 5, employee_name: 'Asha' }
+  const payments: { amount: number; paid: Sent['data']; change?: Sent['data'] }[] = [
+    { amount: 10, paid: toSupplier, change: { supplier_id: 8, vendor_name: 'Oils' } },
+    { amount: 20, paid: toSupplier, change: { category: 'Shop Expense' } },
+    { amount: 40, paid: toSupplier, change: { ...toEmployee, amount: 50 } },
+    { amount: 80, paid: toSupplier },
+    { amount: 160, paid: toEmployee },
+  ]
+  for (const { amount, paid, change } of payments) {
+    const expense = { entity: 'expense', local_id: `paid-${amount}` }
+    const data = { ...paid, amount, payment_method: 'cash', cash_register_id: register_number }
+    await push([{ ...expense, action: 'create', data }])
+    await push([{ ...expense, action: change ? 'update' : 'delete', data: change }])
+  }
+
+  const rows = payments.flatMap(({ amount, paid }) => {
+    const row = (type: string, posting_key: string, fields: Sent['data']): Sent => ({
+      ...{ entity: 'transaction', action: 'create', local_id: `${type}-${amount}`, ledger_batch_id: 'close' },
+      data: { ...close, type, amount, posting_key, date: '2026-03-01', status: 'Completed', ...fields },
+    })
+    const [key, from] = [`exp:paid-${amount}`, { from_account_id: account?.id }]
+    return paid === toEmployee
+      ? [row('Salary', key, { ...from, employee_id: 5 })]
+      : [
+          row('Income', `taken:${key}`, { to_account_id: account?.id }),
+          row('Payment', key, { ...from, supplier_id: 7 }),
+        ]
+  })
+  const close_postings = Object.fromEntries(rows.map(({ data }) => [data?.posting_key, data?.amount]))
+  const data = { ...close, status: 'closed', closed_at: register_closed_at, close_postings }
+  const { errors } = await push([{ entity: 'cash_registers', action: 'update', entity_id, data }, ...rows])
+  expect(errors).toEqual([])
+  const paid = (await stored('transactions')).filter(({ type }) => type !== 'Income')
+  expect(paid.map(row => [row.type, row.amount, row.supplier_name ?? row.employee_name])).toEqual([
+    ['Payment', 10, 'Oils'],
+    ['Salary', 50, 'Asha'],
+  ])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: -50 }])
+})
+
 test('a corrected count of a closed drawer reaches the account of its cash', async () => {
   const { owner, push, storedWithFirst: stored } = await pushingShop()
   const [account] = await stored('accounts')

@@ -21,12 +21,11 @@ import { isClosed } from './registers'
  * A close has booked what the drawer paid to staff and suppliers. Whoever corrects or deletes such an expense later, or
  * enters it late, means those rows too: a supplier would count as paid, or be owed what he got.
  */
-export async function correctPaidAtClose(
-  records: RecordWriter,
-  before: ShopRecord | null,
-  after: ShopRecord,
-): Promise<void> {
-  const [was, is] = [before && paidOf(before), paidOf(after)]
+export const correctPaidAtClose = (records: RecordWriter, before: ShopRecord | null, after: ShopRecord) =>
+  correctRows(records, before && paidOf(before), after)
+
+async function correctRows(records: RecordWriter, was: Paid | null, after: ShopRecord): Promise<void> {
+  const is = paidOf(after)
   if (isDeepStrictEqual(was, is)) return
   const [register] = await findAlike(records, 'cash_registers', after, {
     register_number: extractRegisterNumber(after),
@@ -151,16 +150,19 @@ export async function completeClose(
   }
 }
 
-/** The same of an expense that somebody has corrected meanwhile. */
+/** The same of an expense that somebody has corrected, renamed or deleted meanwhile. */
 export async function correctBooked(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
   // An account that pays up to its fixed amount has booked a part of some.
-  if (rows.some(({ notes }) => /-overflow:\d+$/.test(String(notes ?? '')))) return
+  const isInPart = rows.some(({ posting_key, notes }) => /-overflow:\d+$/.test(String(posting_key ?? notes)))
   for (const row of rows) {
-    const { business_id, type, amount } = row
     const id = expenseOf(row)
-    if (!id || !['Salary', 'Payment'].includes(String(type))) continue
-    const expense = (await findByLocalIds(records, 'expenses', business_id, [id])).get(id)
-    if (expense) await correctPaidAtClose(records, { ...expense, amount }, expense)
+    if (!id || row.deleted_at || !['Salary', 'Payment'].includes(String(row.type))) continue
+    const expense = (await findByLocalIds(records, 'expenses', row.business_id, [id])).get(id)
+    if (!expense) continue
+    const [was, is] = [paidWith(row), paidOf(expense)]
+    const cents = isInPart && is ? is.cents : was.cents
+    const payee = is?.payee.id === was.payee.id ? is.payee : was.payee
+    await correctRows(records, { ...was, cents, payee }, expense)
   }
 }
 
@@ -180,26 +182,37 @@ async function rowsOf(records: RecordWriter, businessId: number, expenseId: stri
   return rows.map(row => toRecord<'transactions'>(row))
 }
 
-type Paid = NonNullable<ReturnType<typeof paidOf>>
+interface Paid {
+  kind: 'salaries' | 'supplierPayments'
+  cents: number
+  payee: Payee
+}
+
+const payeeOf = (id: unknown, name: unknown): Payee => ({
+  id: isServerId(id) ? Number(id) : null,
+  localId: null,
+  name: firstText(name),
+})
 
 /** What the drawer paid with an expense, and to whom. */
-function paidOf(expense: ShopRecord) {
+function paidOf(expense: ShopRecord): Paid | null {
   const isCash = normalizePaymentMethod(expense.payment_method) === 'cash'
   const cents = readCents(expense.amount)
   if (!isCash || expense.deleted_at || cents <= 0) return null
-  const payeeOf = (id: unknown, name: unknown): Payee => ({
-    id: isServerId(id) ? Number(id) : null,
-    localId: null,
-    name: firstText(name),
-  })
   switch (plainText(expense.category)) {
     case 'salary':
-      return { kind: 'salaries', cents, payee: payeeOf(expense.employee_id, expense.employee_name) } as const
-    case 'supplier payment': {
-      const payee = payeeOf(expense.supplier_id, expense.vendor_name)
-      return { kind: 'supplierPayments', cents, payee } as const
-    }
+      return { kind: 'salaries', cents, payee: payeeOf(expense.employee_id, expense.employee_name) }
+    case 'supplier payment':
+      return { kind: 'supplierPayments', cents, payee: payeeOf(expense.supplier_id, expense.vendor_name) }
     default:
       return null
   }
+}
+
+/** The same of a row that a close has booked. */
+function paidWith({ type, amount, ...row }: ShopRecord): Paid {
+  const cents = readCents(amount)
+  return type === 'Salary'
+    ? { kind: 'salaries', cents, payee: payeeOf(row.employee_id, row.employee_name) }
+    : { kind: 'supplierPayments', cents, payee: payeeOf(row.supplier_id, row.supplier_name) }
 }
