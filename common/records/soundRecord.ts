@@ -9,6 +9,10 @@ type Fields = Record<string, unknown>
 const read = (text: string) => new Map(text.split(' ').map(one => one.split(':') as [string, string]))
 const { carried, ...KIND_FORMS } = FIELD_FORMS
 const FORMS = new Map(Object.entries(KIND_FORMS).map(([kind, text]) => [kind, read(text)]))
+/** The lists and structures of each kind whose entries declare fields. */
+const HELD = new Map<string, string[]>()
+for (const [kind = '', name] of [...FORMS.keys()].map(key => key.split('.')))
+  if (name) HELD.set(kind, [...(HELD.get(kind) ?? []), name])
 /** Ids and times, which devices write as numbers and as text. */
 const CARRIED = new Map([...read(carried).keys()].map(name => [name, 'nty']))
 /** What lists draw of kinds that declare no fields: held bills, movements of goods, refunds. */
@@ -33,12 +37,12 @@ export function soundRecord<Row extends object>(kind: string, record: Row): Row 
   return Object.keys(changes).length > 0 ? { ...record, ...changes } : record
 }
 
-/** The same with what its lists and structures hold. Whoever takes records in does it once, for all devices. */
+/** The same with what its lists and structures hold. */
 export function soundWhole<Row extends object>(kind: string, record: Row): Row {
   const sound = soundRecord(kind, record)
   const changes: Fields = {}
-  for (const [name, value] of Object.entries(sound)) {
-    const held = FORMS.has(`${kind}.${name}`) && readStoredJson(value)
+  for (const name of HELD.get(kind) ?? []) {
+    const held = readStoredJson((sound as Fields)[name]) // any record, by the name of a field
     if (!held) continue
     const entries = [held].flat()
     const soundEntries = entries.map(entry =>

@@ -51,6 +51,13 @@ test.each([
     kept: { status: 'open', closed_at: null, close_postings: null },
   },
   {
+    name: 'an odd entry that the server has held for long gets a form that pages can draw',
+    table: 'cash_registers',
+    stored: null,
+    incoming: { status: 'open', cash_ins: [{ local_id: 'a', reason: { a: 1 }, amount: 5 }] },
+    kept: { cash_ins: [{ local_id: 'a', reason: null, amount: 5 }] },
+  },
+  {
     name: 'cash taken out here and there is on the list of the drawer',
     table: 'cash_registers',
     stored: { cash_outs: [{ local_id: 'a' }] },

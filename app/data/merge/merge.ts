@@ -1,5 +1,5 @@
 import type { Kind } from '../../../common/records/kinds'
-import { soundRecord } from '../../../common/records/soundRecord'
+import { soundWhole } from '../../../common/records/soundRecord'
 import { mergeBalanceHolder } from './balances'
 import { mergeHeldBill } from './heldBills'
 import { overlay, type Row, type Waiting } from './overlay'
@@ -29,5 +29,5 @@ export function mergeRecord(table: string, stored: Row | null, incoming: Row, wa
   const merge = MERGES[table as Kind] ?? overlay // an unknown table has no rule of its own
   // What was deleted elsewhere cannot be edited any more.
   const merged = merge(stored, incoming, incoming.deleted_at ? { ...waiting, fields: {} } : waiting)
-  return soundRecord(table, merged)
+  return soundWhole(table, merged)
 }
