@@ -23,6 +23,8 @@ export function press(field: HTMLInputElement | HTMLTextAreaElement, key: string
   Object.defineProperty(event, 'timeStamp', { value: at })
   if (!field.dispatchEvent(event)) return
   if (key === 'Enter') return field.form?.requestSubmit()
-  field.setRangeText(key, field.value.length, field.value.length, 'end')
+  const end = field.value.length
+  const isMarked = field.selectionStart === 0 && field.selectionEnd === end
+  field.setRangeText(key, isMarked ? 0 : end, end, 'end')
   field.dispatchEvent(new InputEvent('input', { bubbles: true }))
 }

@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { Refusal } from '../../../common/refusal'
 import { shop } from '../../auth/testing'
 import { toProduct } from '../../data/products/product'
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
+import { lookupGiftVoucher } from '../../data/vouchers/vouchers'
 import { hasUnsavedWork } from '../../ui/layers/unsavedWork'
 import { press, show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'
@@ -13,11 +15,13 @@ import { AddNewItemModal } from '../entry/AddNewItemModal'
 import { HoldBillNotesModal } from '../held/HoldBillNotesModal'
 import { PaymentModal } from '../payment/PaymentModal'
 import { payBill } from '../payment/payBill'
+import { GiftVoucherPrompt } from '../vouchers/GiftVoucherPrompt'
 import { guardForms } from './guardForms'
 import { openLayer } from './openLayers'
 import { changeBill, createTillStore } from './tillStore'
 
 vi.mock('../payment/payBill', () => ({ payBill: vi.fn() }))
+vi.mock('../../data/vouchers/vouchers', () => ({ lookupGiftVoucher: vi.fn() }))
 
 test.each(['4791234567890', '10025'])(
   'a scan of %s into the payment pays nothing and leaves the amount as it was; a typed amount pays',
@@ -74,4 +78,22 @@ test('the next article that is scanned into a new one changes neither its name n
     expect(field.value).toBe(before)
   }
   expect(till.getState().bill.lines).toEqual([])
+})
+
+test('the voucher that is scanned after a refused one is looked up', async () => {
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(guardForms(till))
+  vi.spyOn(catalogue, 'byCode').mockReturnValue({ matches: [], matchType: 'both' })
+  vi.mocked(lookupGiftVoucher).mockRejectedValue(new Refusal('Voucher not found'))
+  const data = { remainingCents: 500, usedCodes: [], answer: () => {} }
+  openLayer(till, 'voucherTender', data)
+  show(<GiftVoucherPrompt till={till} data={data} />)
+  const field = page.getByLabelText('Voucher code')
+  for (const [round, code] of ['GV-11112222', 'GV-33334444'].entries()) {
+    for (const [place, key] of [...code, 'Enter'].entries())
+      press(field.element() as HTMLInputElement, key, 1000 * round + 5 * place)
+    await expect.element(page.getByText('Voucher not found')).toBeVisible()
+    await expect.element(field).toHaveValue(code)
+    expect(lookupGiftVoucher).toHaveBeenLastCalledWith(code)
+  }
 })

@@ -2,6 +2,7 @@ import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isPosInBackground } from '../../foundation/performance'
 import { createScannerKeys } from '../../foundation/scannerKeys'
 import { createFormerValues } from '../../ui/form/formerValues'
+import { CODE_FIELD } from '../../ui/form/ScannedField'
 import { catalogue } from '../catalogue/catalogue'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
@@ -21,7 +22,7 @@ const isSearch = (field: Element) => field.matches('[type=search]')
 
 /**
  * Keeps a scan out of forms, where its Enter would confirm. An empty field for text takes a code that the shop does not
- * know yet, as that of a new item.
+ * know yet, as that of a new item, and one for codes the next voucher.
  */
 export function guardForms(till: Till): () => void {
   const scanner = createScannerKeys()
@@ -41,7 +42,8 @@ export function guardForms(till: Till): () => void {
     const code = scanner.end(timeStamp)
     if (!code) return
     const codes = [code, scanner.withPauses()]
-    const isFree = field && !closed && !codes.some(isKnown) && former.of(field) === ''
+    const isReady = field && !closed && (former.of(field) === '' || field.matches(CODE_FIELD))
+    const isFree = isReady && !codes.some(isKnown)
     if (isFree || (field && isSearch(field)) || !codes.some(isOfGoods)) return
     event.preventDefault()
     event.stopImmediatePropagation()

@@ -7,7 +7,7 @@ import { type FoundVoucher, formatVoucherMoney } from '../../../common/vouchers/
 import { lookupGiftVoucher } from '../../data/vouchers/vouchers'
 import { Button } from '../../ui/controls/Button'
 import { NumberField } from '../../ui/form/NumberField'
-import { TextField } from '../../ui/form/TextField'
+import { ScannedField } from '../../ui/form/ScannedField'
 import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
 import { closeLayer } from '../screen/openLayers'
@@ -88,13 +88,11 @@ export function GiftVoucherPrompt({ till, data }: { till: Till; data: TenderQues
       >
         <p className="text-lg font-semibold">Amount due: {formatVoucherMoney(toRupees(remainingCents))}</p>
         <div className="flex items-start gap-2">
-          <TextField
+          <ScannedField
             label="Voucher code"
             hideLabel
             className="min-w-0 flex-1"
             placeholder="Scan or type code"
-            autoComplete="off"
-            spellCheck={false}
             autoFocus={!data.voucher}
             readOnly={checking.isBusy}
             value={code}

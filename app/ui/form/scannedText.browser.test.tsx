@@ -1,7 +1,9 @@
+import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { press, show } from '../testing'
 import { FormDialog } from './FormDialog'
+import { ScannedField } from './ScannedField'
 
 const submit = vi.fn(async () => false)
 
@@ -21,4 +23,24 @@ test.each([
   for (const [position, key] of [...typed, 'Enter'].entries()) press(field, key, 5000 + position * gap)
   expect(field.value).toBe(value)
   expect(submit).toHaveBeenCalledTimes(times)
+})
+
+test('a field for a code takes each scan in place of the one before', async () => {
+  function Barcode() {
+    const [code, setCode] = useState('4793333333333')
+    return <ScannedField label="Barcode" value={code} onChange={setCode} />
+  }
+  const form = { submit, fault: '', isBusy: false, isChanged: false }
+  show(
+    <FormDialog title="Stickers" form={form} onClose={() => {}}>
+      <Barcode />
+    </FormDialog>,
+  )
+  const field = page.getByLabelText('Barcode')
+  await field.click()
+  for (const [round, code] of ['4795555555555', '4796666666666'].entries()) {
+    for (const [place, key] of [...code, 'Enter'].entries())
+      press(field.element() as HTMLInputElement, key, 1000 * round + 5 * place)
+    await expect.element(field).toHaveValue(code)
+  }
 })

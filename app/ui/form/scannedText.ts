@@ -2,13 +2,14 @@ import type { KeyboardEvent } from 'react'
 import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { showToast } from '../../foundation/events'
 import { createScannerKeys } from '../../foundation/scannerKeys'
-import { createFormerValues } from './formerValues'
+import { createFormerValues, writeInto } from './formerValues'
+import { CODE_FIELD } from './ScannedField'
 
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 
 /**
- * A scanner's Enter confirms no form: the code would be the end of a name. An empty field keeps it, such as one for a
- * barcode. What is returned must hear a key before the form does.
+ * A scanner's Enter confirms no form: the code would be the end of a name. An empty field keeps it, and one for
+ * codes takes it in place of the former. What is returned must hear a key before the form does.
  */
 export function createTextGuard(): (event: KeyboardEvent) => void {
   const scanner = createScannerKeys()
@@ -18,8 +19,13 @@ export function createTextGuard(): (event: KeyboardEvent) => void {
     const { key, target, timeStamp } = event
     if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return
     if (!target.matches(TEXT_FIELD)) return
+    const isForCode = target.matches(CODE_FIELD)
     if (key.length === 1) {
-      if (!scanner.mayGoOn(timeStamp, target)) former.forget()
+      if (!scanner.mayGoOn(timeStamp, target)) {
+        former.forget()
+        // Some scanners send no Enter.
+        if (scanner.isScanning() && isForCode) target.select()
+      }
       former.keep(target)
       return scanner.add(key, timeStamp, target)
     }
@@ -28,6 +34,7 @@ export function createTextGuard(): (event: KeyboardEvent) => void {
     if (!isCode || isCode[0].length < SHORTEST_GOODS_CODE) return
     event.preventDefault()
     event.stopPropagation()
+    if (isForCode) return writeInto(target, scanner.withPauses())
     if (!former.of(target)) return
     former.putBack()
     showToast('Not scanned. Finish or close this window first.', { type: 'error' })

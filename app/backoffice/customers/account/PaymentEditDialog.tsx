@@ -12,6 +12,7 @@ import { DateField } from '../../../ui/form/DateField'
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { FieldGrid } from '../../../ui/form/FormSection'
 import { NumberField } from '../../../ui/form/NumberField'
+import { ScannedField } from '../../../ui/form/ScannedField'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
@@ -85,7 +86,7 @@ export function PaymentEditDialog({ payment, onClose }: { payment: AccountPaymen
           </>
         )}
         <DateField label="Payment Date *" {...form.field('payment_date')} />
-        <TextField
+        <ScannedField
           label="Reference Number"
           placeholder="Cheque number, transaction ID, etc."
           {...form.field('reference_number')}

@@ -11,6 +11,7 @@ import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { FieldGrid } from '../../../ui/form/FormSection'
 import { NumberField } from '../../../ui/form/NumberField'
+import { ScannedField } from '../../../ui/form/ScannedField'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
@@ -67,7 +68,7 @@ export function CustomerFormDialog({ customer, catalog, onClose }: CustomerFormD
           placeholder="Enter customer name"
           {...form.field('customer_name')}
         />
-        <TextField
+        <ScannedField
           label="Customer Code"
           placeholder="Auto-generated if empty"
           {...form.field('customer_code')}

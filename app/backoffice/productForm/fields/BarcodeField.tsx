@@ -32,6 +32,7 @@ export function BarcodeField() {
       }
       help={used.length > 0 ? 'Suggestions use barcodes already used for this item name.' : tip}
       value={barcode}
+      kept={barcode}
       onChange={setBarcode}
       onFocus={() => form.setState({ moneyPadField: null })}
       suggest={suggest}

@@ -18,7 +18,7 @@ interface SuggestFieldProps
   entry: EntryName
   /** Asked only while the list is open. */
   suggest: () => Suggestions
-  /** This text was taken over from the last product: the first click marks it, so that it is typed over. */
+  /** This text was taken over from the last product, or is a code: the first click marks it, so that it is typed over. */
   kept?: string
   /** Offers "✕ Clear". */
   onClear?: false | (() => void)

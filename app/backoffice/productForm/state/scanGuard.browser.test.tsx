@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import { signIn } from '../../../auth/testing'
 import { productRow, storeProducts } from '../../../data/products/testing'
 import { withoutOfflineDB } from '../../../storage/testing'
-import { show } from '../../../ui/testing'
+import { press, show } from '../../../ui/testing'
 import { BarcodeField } from '../fields/BarcodeField'
 import { ItemNameField, VarietyField } from '../fields/NameFields'
 import { readKnownProducts } from '../suggestions/knownProducts'
@@ -44,3 +44,24 @@ test.each([
   }
   expect(form.getState()).toMatchObject(values)
 })
+
+test.each([['Enter'], []])(
+  'each scan takes the place of the barcode before, also without Enter',
+  async (...end) => {
+    const form = createProductFormStore({ enableBarcode: true, barcode: '4793333333333' })
+    show(
+      <ProductFormContext value={form}>
+        <div onKeyDownCapture={createScanGuard(form)}>
+          <BarcodeField />
+        </div>
+      </ProductFormContext>,
+    )
+    const field = page.getByRole('combobox', { name: 'Barcode' })
+    await field.click()
+    for (const [round, code] of ['4795555555555', '4796666666666'].entries()) {
+      for (const [place, key] of [...code, ...end].entries())
+        press(field.element() as HTMLInputElement, key, 1000 * round + 5 * place)
+      expect(form.getState().barcode).toBe(code)
+    }
+  },
+)

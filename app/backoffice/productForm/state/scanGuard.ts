@@ -27,12 +27,19 @@ export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) 
   return event => {
     const { key, target, timeStamp } = event
     if (!(target instanceof Element && event.currentTarget.contains(target))) return
+    const isForBarcode = target instanceof HTMLInputElement && target.matches('[data-entry=barcode]')
     if (key.length === 1) {
-      if (!scanner.mayGoOn(timeStamp, target)) before = form.getState()
+      if (!scanner.mayGoOn(timeStamp, target)) {
+        before = form.getState()
+        // Some scanners send no Enter.
+        if (scanner.isScanning() && isForBarcode) target.select()
+      }
       return scanner.add(key, timeStamp, target)
     }
     if (key !== 'Enter') return
     const code = scanner.end(timeStamp) ? scanner.withPauses() : ''
+    // Wherever the caret stood: a product with two codes in a row is found by neither.
+    if (code && isForBarcode) return form.setState({ barcode: code })
     if (!takeFromName(form, target, code)) {
       const isForText = target.matches(TEXT_FIELD) && !target.closest('.ui-input--number')
       if (code.length < SHORTEST_GOODS_CODE || isForText) return

@@ -4,7 +4,7 @@ import { readNumber } from '../../../../../common/text/numbers'
 import type { Product } from '../../../../data/products/product'
 import { persistProductStickerFields } from '../../../../data/products/productWrites'
 import { FormDialog } from '../../../../ui/form/FormDialog'
-import { TextField } from '../../../../ui/form/TextField'
+import { ScannedField } from '../../../../ui/form/ScannedField'
 import { useForm } from '../../../../ui/form/useForm'
 import { Counter } from './Counter'
 
@@ -14,7 +14,7 @@ const faultOf = (count: number | null) => {
   return isLikeACode(count) && LIKE_A_CODE
 }
 
-/** How many barcode stickers wait to be printed. A scanner's Enter saves the barcode at once. */
+/** How many barcode stickers wait to be printed. */
 export function StickerCountDialog({ product, onClose }: { product: Product; onClose: () => void }) {
   const form = useForm<{ barcode: string; count: number | null }>({
     initial: { barcode: product.barcode ?? '', count: readNumber(product.barcode_sticker_count) ?? 0 },
@@ -44,14 +44,7 @@ export function StickerCountDialog({ product, onClose }: { product: Product; onC
       <p className="flex justify-between rounded-control bg-raised px-3 py-2.5">
         Current Stock <strong className="tabular-nums">{formatQuantity(product.stock)}</strong>
       </p>
-      <TextField
-        label="Barcode"
-        placeholder="Enter or scan barcode"
-        autoComplete="off"
-        // A scan replaces the old code instead of joining it.
-        onFocus={event => event.currentTarget.select()}
-        {...form.field('barcode')}
-      />
+      <ScannedField label="Barcode" placeholder="Enter or scan barcode" {...form.field('barcode')} />
       {/* Whoever goes on scanning would else give this product the code of the next one. */}
       <Counter
         label="Sticker Count *"
