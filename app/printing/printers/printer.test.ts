@@ -28,3 +28,8 @@ test('a person sees the own active printers once each, the default first', () =>
     { id: '4', role: 'barcode' },
   ])
 })
+
+test('screens get a text for the type of a printer that was stored without one', () => {
+  const untyped = { ...row('Old'), printer_type: null } as unknown as PrinterRow
+  expect(toPrinters([untyped])).toMatchObject([{ name: 'Old', type: '' }])
+})

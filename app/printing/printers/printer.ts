@@ -56,7 +56,7 @@ export function toPrinters(rows: readonly PrinterRow[]): Printer[] {
       id: String(serverIdOf(row) || row.local_id),
       localId: row.local_id ?? null,
       name: row.printer_name || 'Unnamed',
-      type: row.printer_type,
+      type: String(row.printer_type ?? ''),
       connection: String(row.connection_string ?? ''),
       paperWidth: row.paper_width,
       autoPrint: !isOff(row.auto_print),
