@@ -106,7 +106,7 @@ async function readFirstSpends(
  * What the exchange tokens on these bills are worth, in cents by their ids. Each pays for one bill, also where its till does
  * not say that it was used.
  */
-async function readTokens(
+export async function readTokens(
   records: RecordWriter,
   businessId: number,
   bills: Bill[],
@@ -122,8 +122,9 @@ async function readTokens(
         and not exists (
           select from sale_items line
            where line.business_id = $1 and line.data->>'exchange_token_id' = token.data->>'token_id'
-             and line.deleted_at is null and line.data->>'line_total' like '-%')`,
-    [businessId, ids, bills.map(({ sale_number }) => String(sale_number))],
+             and line.deleted_at is null and line.data->>'line_total' like '-%'
+             and line.data->>'sale_id' <> all($4))`,
+    [businessId, ids, bills.map(({ sale_number }) => String(sale_number)), bills.map(({ id }) => String(id))],
   )
   return new Map(rows.map(({ token_id, amount }) => [token_id, readCents(amount)]))
 }
@@ -131,7 +132,7 @@ async function readTokens(
 const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
 
 /** What a bill leaves for the vouchers on it, once its goods are paid. Goods that came back pay as far as a token says so. */
-function centsForVouchers(bill: Bill, tokens: Map<string, number>): number {
+export function centsForVouchers(bill: Bill, tokens: Map<string, number>): number {
   if (!isReportableSale({ ...bill, deleted_at: null }) || isRefundReceipt(bill)) return 0
   let goods = 0
   const back = new Map<string, number>()

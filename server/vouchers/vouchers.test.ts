@@ -120,6 +120,26 @@ test('goods that came back pay for one voucher, however many bills name their ex
   expect(found.map(({ status }) => status)).toEqual(['active', 'unsold', 'unsold', 'unsold'])
 })
 
+test('an edit that takes back the money for a voucher is told, also in the history of the voucher', async () => {
+  const { generate, push, lookUp, get } = await voucherShop()
+  const [{ code, id }] = await generate(1)
+  const bill = selling(code)
+  const edit = async (data: object) => {
+    const client_timestamp = new Date().toISOString()
+    const { conflicts } = await push([{ ...bill, action: 'update', client_timestamp, data: { ...data } }])
+    return conflicts.map(({ message }) => message)
+  }
+  await push([bill])
+  expect(await edit({ total_amount: 1300, items: [{ quantity: 2, line_total: 300 }] })).toEqual([])
+  const told = 'pays Rs. 0.00 in place of Rs. 1,000.00'
+  expect(await edit({ gift_voucher_sales: [] })).toEqual([])
+  expect(await edit({ total_amount: 0, items: [] })).toEqual([expect.stringContaining(told)])
+  expect(await edit({ notes: 'Later' })).toEqual([])
+  expect(await lookUp(code)).toMatchObject({ status: 'active', balance: 1000 })
+  const { history } = await get(`/${id}/history`)
+  expect(history.filter(({ note }: { note: string | null }) => note?.includes(told))).toHaveLength(1)
+})
+
 test('whoever sells a voucher that was spent before is told, and the customer with it', async () => {
   const { generate, push } = await voucherShop()
   const [{ code }] = await generate(1)

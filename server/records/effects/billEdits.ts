@@ -23,7 +23,8 @@ export async function changeSale(
   changes: Fields,
   personId: number,
 ): Promise<Fields> {
-  const { items, moved_stock, is_refund, sale_number, ...others } = changes
+  // An edit sells no voucher, and takes none back.
+  const { items, moved_stock, is_refund, sale_number, gift_voucher_sales, ...others } = changes
   const fields: Fields = {
     ...others,
     // The first one stands on the customer's paper, and opens the page of this bill.

@@ -1,5 +1,6 @@
 import type { Kind } from '../../../common/records/kinds'
 import { findVoucherConflict } from '../../vouchers/bookVouchers'
+import { clashWithVouchers, noteUnpaidVouchers } from '../../vouchers/editedBills'
 import { afterRefusedEdit, afterSaleChange, changeSale, clashOfEdits } from './billEdits'
 import { bookingClosesOnce } from './closePostings'
 import { customers, withDebts } from './debts'
@@ -32,9 +33,10 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     readsOfCreate: readSoldProducts,
     conflictOf: findVoucherConflict,
     change: changeSale,
-    clashOf: clashOfEdits,
+    clashOf: async (...edit) => (await clashOfEdits(...edit)) ?? clashWithVouchers(...edit),
     async afterChange(records, before, after) {
       await afterSaleChange(records, before, after)
+      await noteUnpaidVouchers(records, after)
       await bookCorrectedTakings(records, before, after)
     },
     afterRefusal: afterRefusedEdit,

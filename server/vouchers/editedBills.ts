@@ -1,0 +1,62 @@
+import { readCents, toRupees } from '../../common/money'
+import type { ShopRecord } from '../../common/records/kinds'
+import { normalizeGiftVoucherSales } from '../../common/sale/vouchers'
+import { compactVoucherCode } from '../../common/vouchers/codes'
+import { formatVoucherMoney } from '../../common/vouchers/voucher'
+import type { Fields } from '../records/effects/effects'
+import { linesOfSale } from '../records/effects/returns'
+import type { RecordWriter } from '../records/write'
+import { centsForVouchers, readTokens } from './bookVouchers'
+import { addMovements, findVouchersByCode } from './store'
+
+/** The vouchers that a bill has sold, once an edit leaves less money for them than they were sold for. */
+async function findUnpaid(records: RecordWriter, sale: ShopRecord, items?: unknown) {
+  const { business_id, id, sale_number } = sale
+  const codes = normalizeGiftVoucherSales(sale.gift_voucher_sales).map(({ code }) => compactVoucherCode(code))
+  if (codes.length === 0 || sale.deleted_at) return undefined
+  const vouchers = (await findVouchersByCode(records, business_id, codes)).filter(
+    ({ sold_sale_id, status }) => sold_sale_id === id && status !== 'cancelled',
+  )
+  const [sold] = await records.query<{ amount: unknown }>(
+    `select sum(amount) as amount from gift_voucher_movements
+      where business_id = $1 and voucher_id = any($2) and type = 'sale' and bill_number = $3`,
+    [business_id, vouchers.map(voucher => voucher.id), String(sale_number)],
+  )
+  const lines = Array.isArray(items) ? items : await linesOfSale(records, business_id, id)
+  const bill = { ...sale, items: lines }
+  const paidCents = centsForVouchers(bill, await readTokens(records, business_id, [bill]))
+  const soldCents = readCents(sold?.amount)
+  if (paidCents >= soldCents) return undefined
+  const [paid, price] = [paidCents, soldCents].map(cents => formatVoucherMoney(toRupees(cents)))
+  const names = vouchers.map(({ code }) => code).join(', ')
+  const message = `Bill ${sale_number} was edited and pays ${paid} in place of ${price} for gift voucher ${names}, which stays good. Cancel the voucher if it was given back.`
+  return { message, vouchers }
+}
+
+export async function clashWithVouchers(sale: ShopRecord, changes: Fields, records: RecordWriter) {
+  if (!('total_amount' in changes || 'items' in changes)) return undefined
+  const { gift_voucher_sales } = sale
+  return (await findUnpaid(records, { ...sale, ...changes, gift_voucher_sales }, changes.items))?.message
+}
+
+/** The bill and the history of its vouchers say so, too: the device that has edited it may keep it to itself. */
+export async function noteUnpaidVouchers(records: RecordWriter, sale: ShopRecord): Promise<void> {
+  const { message, vouchers = [] } = (await findUnpaid(records, sale)) ?? {}
+  const noted = String(sale.gift_voucher_conflict ?? '')
+  if (!message || noted.includes(message)) return
+  const gift_voucher_conflict = [noted, message].filter(Boolean).join(' ')
+  await records.updateAll('sales', [{ record: sale, changes: { gift_voucher_conflict } }])
+  const created_at = records.time.toISOString()
+  const bill_number = String(sale.sale_number)
+  await addMovements(
+    records,
+    vouchers.map(voucher => ({
+      voucher,
+      type: 'adjust',
+      amount: 0,
+      bill_number,
+      note: message,
+      created_at,
+    })),
+  )
+}
