@@ -18,6 +18,7 @@ export function createScannerKeys() {
   /** The scanner has sent a part of it by then, perhaps all but the last characters. */
   let isScanned = false
   let ended = ''
+  let endedCode = ''
   let lastAt = Number.NEGATIVE_INFINITY
   let lastField: EventTarget | null = null
 
@@ -41,6 +42,7 @@ export function createScannerKeys() {
       const last = isSlowCode && digits.length > run.length ? digits : run
       const code = last.length >= SHORTEST_CODE ? last : burst
       ended = burst
+      endedCode = code
       run = digits = burst = ''
       isScanned = false
       lastAt = at
@@ -48,6 +50,13 @@ export function createScannerKeys() {
     },
     /** What ended last, with all that came before a pause of the scanner. */
     withPauses: () => ended,
+    /** The same without what a hand typed right before it. */
+    withoutHand(): string {
+      const [digits = ''] = /\d+$/.exec(ended) ?? []
+      return endedCode.length < SHORTEST_GOODS_CODE && digits.length >= SHORTEST_GOODS_CODE
+        ? digits
+        : endedCode
+    },
     /** Whether a key at this time may be of the same code as the last one. */
     mayGoOn: (at: number, field: EventTarget | null) =>
       field === lastField && at - lastAt < LONGEST_SCANNER_PAUSE_MS,

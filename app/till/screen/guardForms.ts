@@ -42,12 +42,13 @@ export function guardForms(till: Till): () => void {
     const code = scanner.end(timeStamp)
     if (!code) return
     const codes = [code, scanner.withPauses()]
-    const isReady = field && !closed && (former.of(field) === '' || field.matches(CODE_FIELD))
+    const scanned = scanner.withoutHand()
+    const isReady = field && !closed && (former.before(field, scanned) === '' || field.matches(CODE_FIELD))
     const isFree = isReady && !codes.some(isKnown)
     if (isFree || (field && isSearch(field)) || !codes.some(isOfGoods)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    former.putBack()
+    former.putBack(scanned)
     showScanFault('Not scanned. Finish or close this window first.')
   }
 

@@ -55,7 +55,10 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
   function settle() {
     if (!draft) return
     const meant = ranked.filter(isMeant)
-    const option = meant.find(one => rankOf(one) === 0) ?? (meant.length === 1 ? meant[0] : undefined)
+    const named = meant.filter(one => rankOf(one) === 0)
+    const [first, another] = named.length > 0 ? named : meant
+    // Of several with one name, only the person who types knows which is meant.
+    const option = named.find(one => one.value === value) ?? (another ? undefined : first)
     const next = option?.value ?? null
     setDraft(option || !typed ? null : { ...draft, over: next, fault: 'Choose one from the list.' })
     if (next !== value) onChange(next)

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { show } from '../testing'
 import { Select } from './Select'
 
-const options = ['Perera', 'Tea House', 'Old Mill'].map(label => ({ value: label, label }))
+const options = ['Perera', 'Tea House', 'Tea Garden', 'Old Mill'].map(label => ({ value: label, label }))
 
 function Supplier() {
   const [value, setValue] = useState('Perera')
@@ -23,6 +23,9 @@ test.each([
   ['tea', 'Notes', 'Tea House'],
   ['{ArrowDown}', 'Tab', 'Tea House'],
   ['xyz', 'Tab', 'Perera'],
+  ['Amit', 'Tab', 'Perera'],
+  ['Sunil Traders', 'Notes', 'Perera'],
+  ['Tea Garden', 'Tab', 'Tea Garden'],
 ])('%s is typed into the open list, then %s', async (typed, end, value) => {
   show(<Supplier />)
   await userEvent.click(page.getByLabelText('Supplier'))
@@ -33,4 +36,12 @@ test.each([
   else await userEvent.keyboard(`{${end}}`)
   await expect.element(page.getByRole('status')).toHaveTextContent(value)
   await expect.element(page.getByRole('listbox')).not.toBeInTheDocument()
+})
+
+test('a text with which no name begins chooses nobody on the closed list either', async () => {
+  show(<Supplier />)
+  await userEvent.tab()
+  await userEvent.tab()
+  await userEvent.keyboard('Amit')
+  await expect.element(page.getByRole('status')).toHaveTextContent('Perera')
 })

@@ -23,6 +23,12 @@ interface SelectProps<Value> extends FieldProps {
   disabled?: boolean
 }
 
+/** After it another name begins. */
+const TYPING_PAUSE_MS = 1_000
+const NOTHING_KEYED = { text: '', at: 0 }
+
+const beginsWith = ({ label }: Option<unknown>, text: string) => plainText(label).startsWith(plainText(text))
+
 /** One of a few known choices. For long lists, with a search, there is `Combobox`. */
 export function Select<Value>({
   options,
@@ -35,16 +41,33 @@ export function Select<Value>({
   const popup = usePopupLayer()
   const list = useRef<HTMLDivElement>(null)
   /** What the keys have marked. The pointer moves the mark on its way out of the list. */
-  const keyed = useRef<{ text: string; option?: Option<Value> }>({ text: '' })
+  const keyed = useRef<{ text: string; at: number; option?: Option<Value> }>(NOTHING_KEYED)
 
-  function readMark({ key }: KeyboardEvent) {
+  /** A text with which no name begins chooses nobody: without this its last letter would. */
+  function hearLetter(event: KeyboardEvent) {
+    const { key, timeStamp } = event
+    const { text, at } = keyed.current
+    const typed = timeStamp - at < TYPING_PAUSE_MS ? text + key : key
+    if (key.length > 1 || !typed.trim()) return
+    keyed.current = { text: typed, at: timeStamp, option: keyed.current.option }
+    const isSame = [...typed].every(letter => letter === key)
+    if (isSame || options.some(option => beginsWith(option, typed))) return
+    keyed.current = { text: typed, at: timeStamp }
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  function readMark(event: KeyboardEvent) {
+    const { key, timeStamp } = event
+    const { text, at } = keyed.current
     const isLetter = key.length === 1
+    // Within a name it presses nothing.
+    if (key === ' ' && text.trim() && timeStamp - at < TYPING_PAUSE_MS) event.stopPropagation()
     if (!isLetter && !/^(Arrow|Home|End|Page)/.test(key)) return
-    if (isLetter) keyed.current.text += key
     const items = [...(list.current?.querySelectorAll('[role=option]') ?? [])]
     const marked = options[items.findIndex(item => item.hasAttribute('data-highlighted'))]
-    if (marked && (!isLetter || plainText(marked.label).startsWith(plainText(keyed.current.text))))
-      keyed.current.option = marked
+    if (marked && !marked.disabled && (!isLetter || beginsWith(marked, text)))
+      keyed.current = { ...keyed.current, option: marked }
   }
 
   /** As in the lists of a browser, what was typed counts however the list is left. */
@@ -59,7 +82,7 @@ export function Select<Value>({
           open={popup.open}
           onOpenChange={(isOpen, { reason }) => {
             if (!isOpen && reason !== 'item-press') takeKeyed()
-            keyed.current = { text: '' }
+            keyed.current = NOTHING_KEYED
             popup.onOpenChange(isOpen)
           }}
           modal={false}
@@ -68,7 +91,7 @@ export function Select<Value>({
           disabled={disabled}
           onValueChange={next => next !== null && onChange(next)}
         >
-          <Base.Trigger {...wiring} className="ui-input">
+          <Base.Trigger {...wiring} className="ui-input" onKeyDownCapture={hearLetter}>
             <Base.Value
               placeholder={placeholder}
               className="min-w-0 flex-1 truncate"
@@ -78,7 +101,12 @@ export function Select<Value>({
           </Base.Trigger>
           <Base.Portal>
             <Base.Positioner className="ui-popup-place" alignItemWithTrigger={false} sideOffset={4}>
-              <Base.Popup ref={list} className="ui-popup" onKeyUp={readMark}>
+              <Base.Popup
+                ref={list}
+                className="ui-popup"
+                onKeyDownCapture={hearLetter}
+                onKeyUpCapture={readMark}
+              >
                 {options.map(option => (
                   <Base.Item
                     key={String(option.value)}

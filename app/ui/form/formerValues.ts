@@ -10,16 +10,25 @@ export function writeInto(field: Field, text: string): void {
 export function createFormerValues() {
   const values = new Map<Field, string>()
 
+  /** What a hand typed right before the code stays. */
+  function before(field: Field, code = '') {
+    const { value } = field
+    const at = value.lastIndexOf(code)
+    return code === '' || at < 0 || value === code
+      ? values.get(field)
+      : value.slice(0, at) + value.slice(at + code.length)
+  }
+
   return {
     forget: () => values.clear(),
     keep(field: Field): void {
       if (!values.has(field)) values.set(field, field.value)
     },
-    of: (field: Field) => values.get(field),
-    putBack(): void {
+    before,
+    putBack(code?: string): void {
       // Where the code began: the field that it had led on to may go away again.
       values.keys().next().value?.focus()
-      for (const [field, value] of [...values].reverse()) writeInto(field, value)
+      for (const field of [...values.keys()].reverse()) writeInto(field, before(field, code) ?? '')
       values.clear()
     },
   }

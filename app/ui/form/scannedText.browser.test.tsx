@@ -25,6 +25,20 @@ test.each([
   expect(submit).toHaveBeenCalledTimes(times)
 })
 
+test('a scan into the midst of typing takes away nothing that a hand has typed', () => {
+  const form = { submit, fault: '', isBusy: false, isChanged: false }
+  show(
+    <FormDialog title="Add customer" form={form} onClose={() => {}}>
+      <input aria-label="Name" />
+    </FormDialog>,
+  )
+  const field = page.getByLabelText('Name').element() as HTMLInputElement
+  for (const [position, key] of [...'Kamala 5'].entries()) press(field, key, 5000 + position * 120)
+  for (const [position, key] of [...'4791111111111', 'Enter'].entries())
+    press(field, key, 6000 + position * 30)
+  expect(field.value).toBe('Kamala 5')
+})
+
 test('a field for a code takes each scan in place of the one before', async () => {
   function Barcode() {
     const [code, setCode] = useState('4793333333333')

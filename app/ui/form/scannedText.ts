@@ -30,13 +30,13 @@ export function createTextGuard(): (event: KeyboardEvent) => void {
       return scanner.add(key, timeStamp, target)
     }
     // A quick hand, too, types names, but no digits at this pace.
-    const isCode = key === 'Enter' && scanner.end(timeStamp) && /\d+$/.exec(scanner.withPauses())
-    if (!isCode || isCode[0].length < SHORTEST_GOODS_CODE) return
+    const code = (key === 'Enter' && scanner.end(timeStamp) && scanner.withoutHand()) || ''
+    if (code.length < SHORTEST_GOODS_CODE || !/^\d+$/.test(code)) return
     event.preventDefault()
     event.stopPropagation()
-    if (isForCode) return writeInto(target, scanner.withPauses())
-    if (!former.of(target)) return
-    former.putBack()
+    if (isForCode) return writeInto(target, code)
+    if (!former.before(target, code)) return
+    former.putBack(code)
     showToast('Not scanned. Finish or close this window first.', { type: 'error' })
   }
 }
