@@ -24,7 +24,7 @@ beforeEach(async () => {
     productRow(5, { product_name: 'Bread', barcode: '770', item_code: '' }),
   )
   onTestFinished(catalogue.start(shop))
-  await comes(() => expect(catalogue.all()).toHaveLength(5))
+  await comes(() => expect([catalogue.all().length, catalogue.isRead()]).toEqual([5, true]))
 })
 
 test('codes are found in any case, and exact codes lead the search', () => {

@@ -21,6 +21,8 @@ export interface ExactMatches {
 }
 
 let index: ProductIndex = emptyIndex()
+/** Stands there until the first read has ended. */
+let unread: ProductIndex | null = null
 let version = 0
 const listeners = new Set<() => void>()
 
@@ -59,7 +61,11 @@ async function readChanges(shop: Parameters<typeof peekCachedProducts>[0]): Prom
   while (!peekCachedProducts(shop)?.isFresh && (isUiRecentlyActive() || isDownloading())) {
     await new Promise(resolve => setTimeout(resolve, WHILE_TYPING_MS))
   }
-  // The rest of a first download would make the till wait for its products three times as long.
+  await readBeforeOthers()
+}
+
+/** The rest of a first download would make the till wait for its products three times as long. */
+async function readBeforeOthers(): Promise<void> {
   const release = acquireUiBusyToken()
   await getCachedProducts().finally(release)
 }
@@ -81,7 +87,7 @@ export const catalogue = {
     const shop = { business_id: Number(scope.business_id), branch_id: Number(scope.branch_id) }
     const known = peekCachedProducts(shop)
     if (index.rows !== known?.rows) {
-      index = emptyIndex()
+      unread = index = emptyIndex()
       wanted = index.rows
       announce()
       if (known) void follow({ rows: known.rows })
@@ -90,7 +96,7 @@ export const catalogue = {
       onProductsChange(change => void follow(change)),
       followStored(['products'], () => readChanges(shop)),
     ]
-    getCachedProducts().catch(error => logCaughtError('Failed to load products', error, { level: 'error' }))
+    readBeforeOthers().catch(error => logCaughtError('Failed to load products', error, { level: 'error' }))
     return () => {
       for (const stop of stops) stop()
     }
@@ -103,6 +109,9 @@ export const catalogue = {
     listeners.add(listener)
     return () => listeners.delete(listener)
   },
+
+  /** False while nothing can be found yet. */
+  isRead: () => index !== unread,
 
   all: () => index.rows,
 

@@ -4,6 +4,7 @@ import { shop } from '../../auth/testing'
 import { productRow } from '../../data/products/testing'
 import { DATABASE_BLOCKED_KEY } from '../../foundation/indexedDb'
 import { show } from '../../ui/testing'
+import { catalogue } from '../catalogue/catalogue'
 import { openLayer } from '../screen/openLayers'
 import { createTillStore } from '../screen/tillStore'
 import { SearchOverlay } from './SearchOverlay'
@@ -31,4 +32,15 @@ test('a search says why it finds nothing on a device whose storage is damaged', 
   openLayer(till, 'searchResults')
   show(<SearchOverlay till={till} />)
   await expect.element(page.getByText('The storage of this device is blocked or damaged')).toBeVisible()
+})
+
+test('nobody is invited to add an item while the products are still being read', async () => {
+  vi.spyOn(catalogue, 'isRead').mockReturnValue(false)
+  onTestFinished(() => void vi.restoreAllMocks())
+  const till = createTillStore({ id: 7, ...shop })
+  till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
+  openLayer(till, 'searchResults')
+  show(<SearchOverlay till={till} />)
+  await expect.element(page.getByText('Loading products…')).toBeVisible()
+  await expect.element(page.getByText('Add New Item')).not.toBeInTheDocument()
 })

@@ -8,6 +8,7 @@ import { Icon } from '../../ui/controls/Icon'
 import { plus } from '../../ui/controls/icons'
 import { findProductLine } from '../cart/bill'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
+import { catalogue } from '../catalogue/catalogue'
 import { isCustomerSearch } from '../customer/waiting'
 import { mayAddItems } from '../entry/newItemStart'
 import { STORAGE_FAULT } from '../register/describeRegisterError'
@@ -56,8 +57,10 @@ function Results({ till, typed }: { till: Till; typed: string }) {
   const onAction = useCallback((product: Product, action: CardAction) => act(till, product, action), [till])
 
   // Nothing could be read, so that nothing is found.
-  if (results.length === 0 && readSetting(DATABASE_BLOCKED_KEY) === 'true')
+  if (catalogue.all().length === 0 && readSetting(DATABASE_BLOCKED_KEY) === 'true')
     return <p className="p-4">{STORAGE_FAULT}</p>
+  // Nobody is invited to enter anew what the shop has.
+  if (!catalogue.isRead()) return <p className="p-4">Loading products…</p>
   return (
     <ul className="till-results__grid">
       {results.map((product, position) => {

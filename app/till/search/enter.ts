@@ -188,6 +188,8 @@ async function lookUpCode(
         : 'The products are not on this device yet. Connect it to the internet once.',
       5000,
     )
+  else if (!catalogue.isRead())
+    showScanFault('The products are still being read. Try again in a moment.', 5000)
   else if (runningRecheck(till.getState())) tellRecheckMiss(till)
   else showScanFault(miss, NOT_FOUND_MS, mayAddItems(till.getState()) ? { barcode: code, isScanned } : {})
 }
