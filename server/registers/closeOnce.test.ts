@@ -117,6 +117,32 @@ test('a card bill that arrives after its register was closed still reaches the a
   expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })
 
+test('a card bill that another till corrected or deleted leaves the account, though the close did not know of that', async () => {
+  const { push, stored, account, bill, entity_id } = await openDrawer(Date.now())
+  const [kept, inCash, deleted, late] = [bill(1), bill(2), bill(3), bill(4)] as const
+  await push([kept, inCash, deleted])
+  await push([
+    { ...inCash, action: 'update', data: { payment_method: 'cash' } },
+    { ...deleted, action: 'delete', data: {} },
+  ])
+  const register_closed_at = new Date().toISOString()
+  const close = { register_number, closed_stretch: stretchOf({ register_number }), register_closed_at }
+  const close_postings = { 'income:card': 1500 }
+  const closed = { status: 'closed', closed_at: register_closed_at, total_sales_count: 4, close_postings }
+  const income = { type: 'Income', amount: 1500, to_account_id: account?.id, status: 'Completed' }
+  await push([
+    { entity: 'cash_registers', action: 'update', entity_id, data: { ...close, ...closed } },
+    {
+      ...{ entity: 'transaction', action: 'create', local_id: 'card', ledger_batch_id: 'close' },
+      data: { ...close, ...income, date: '2026-03-01', posting_key: 'income:card' },
+    },
+  ])
+  // One of the bills that it counted is still on its way.
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 1500 }])
+  await push([late])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 750 }])
+})
+
 test('what a till takes by card for an online order reaches the account once, also when the drawer was closed elsewhere', async () => {
   const { push, storedWithFirst: stored } = await pushingShop()
   const [account] = await stored('accounts')

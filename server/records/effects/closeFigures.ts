@@ -10,7 +10,7 @@ import type { Fields } from './effects'
 
 const DAY_MS = 86_400_000
 
-/** What was paid at a register, as far as it is here: in all, or from a moment on. */
+/** What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. */
 export async function readTakings(
   records: RecordWriter,
   kind: 'sales' | 'customer_payments',
@@ -21,7 +21,7 @@ export async function readTakings(
   const fromMs = getApiDateTimeMs(from) || getApiDateTimeMs(opened_at) - DAY_MS
   const rows = await records.query<RecordRow>(
     `select * from ${kind}
-      where business_id = $1 and branch_id = $2 and created_at >= $3 and deleted_at is null
+      where business_id = $1 and branch_id = $2 and created_at >= $3
         and lower(data->>'cash_register_id') = $4`,
     [business_id, branch_id, new Date(Math.max(0, fromMs)), plainText(register_number)],
   )

@@ -7,6 +7,7 @@ import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { plainText } from '../../../common/text/cleanText'
+import { readNumber } from '../../../common/text/numbers'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import { readZone } from '../../vouchers/store'
 import { listRecords } from '../read'
@@ -48,14 +49,14 @@ export async function bookCorrectedTakings(records: RecordWriter, before: ShopRe
     await bookLateTakings(records, [before, after], { isCorrection: true })
 }
 
-/** Less than was booked are also those of which some bills are still on their way. */
+/** Less than was booked are also those of which some bills that the close has counted are still on their way. */
 export async function bookMissingTakings(
   records: RecordWriter,
   register: ShopRecord,
   isCorrection = false,
 ): Promise<void> {
-  const isMissing = ({ key, type }: Posting) =>
-    key.startsWith('income:') && (isCorrection || type === 'Income')
+  const isMissing = ({ key, type }: Posting, hasItsBills: boolean) =>
+    key.startsWith('income:') && (isCorrection || hasItsBills || type === 'Income')
   await bookRest(records, register, NOTHING_PAID, isMissing)
 }
 
@@ -75,12 +76,13 @@ async function bookRest(
   records: RecordWriter,
   register: ShopRecord,
   paid: Paid,
-  isMissing: (posting: Posting) => boolean,
+  isMissing: (posting: Posting, hasItsBills: boolean) => boolean,
 ): Promise<void> {
   const facts = { ...(await readFacts(records, register)), ...paid }
   // The cash was counted by then: as if nothing of it was missing.
   const countedCents = readCents(register.recall_counted_cash)
-  await book(records, facts, planClose(facts, countedCents).filter(isMissing))
+  const missing = planClose(facts, countedCents).filter(posting => isMissing(posting, facts.hasItsBills))
+  await book(records, facts, missing)
 }
 
 /** Whoever corrects the count of a closed drawer means what its close has booked of the cash, too. */
@@ -160,8 +162,10 @@ async function readFacts(records: RecordWriter, register: ShopRecord) {
       return [method_code, { ...method, method_code, method_name: String(method.method_name ?? '') }]
     }),
   )
+  const counted = readNumber(register.total_sales_count)
   return {
     register,
+    hasItsBills: counted !== null && sales.length >= counted + Number(register.refunds_count ?? 0),
     methods: [...byCode.values()],
     accountNames: new Map(
       accounts.filter(({ status }) => status === 'active').map(one => [one.id, String(one.account_name)]),
