@@ -3,6 +3,7 @@ import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from '../sale/l
 import type { StoredSaleLine } from '../sale/records'
 import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
+import { maskVoucherCodes } from '../vouchers/codePattern'
 import { findName, type Names, type ReportBill } from './bills'
 import { addTo, largestFirst, type Sum } from './figures'
 
@@ -44,7 +45,8 @@ export function computeItems(
 
   for (const bill of bills) {
     for (const line of bill.isCounted ? linesOf(bill) : []) {
-      const name = `${line.product_name || line.name || 'Unknown'} ${line.variant_name ?? ''}`.trim()
+      const sold = maskVoucherCodes(String(line.product_name || line.name || 'Unknown'))
+      const name = `${sold} ${line.variant_name ?? ''}`.trim()
       const code = String(line.item_code || line.barcode || line.product_code || 'N/A')
         .trim()
         .toUpperCase()

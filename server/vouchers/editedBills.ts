@@ -1,6 +1,7 @@
 import { readCents, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
 import { normalizeGiftVoucherSales } from '../../common/sale/vouchers'
+import { maskVoucherCodes } from '../../common/vouchers/codePattern'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { formatVoucherMoney } from '../../common/vouchers/voucher'
 import type { Fields } from '../records/effects/effects'
@@ -28,7 +29,7 @@ async function findUnpaid(records: RecordWriter, sale: ShopRecord, items?: unkno
   const soldCents = readCents(sold?.amount)
   if (paidCents >= soldCents) return undefined
   const [paid, price] = [paidCents, soldCents].map(cents => formatVoucherMoney(toRupees(cents)))
-  const names = vouchers.map(({ code }) => code).join(', ')
+  const names = maskVoucherCodes(vouchers.map(({ code }) => code).join(', '))
   const message = `Bill ${sale_number} was edited and pays ${paid} in place of ${price} for gift voucher ${names}, which stays good. Cancel the voucher if it was given back.`
   return { message, vouchers }
 }

@@ -1,5 +1,6 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
+import { asPermitted } from '../../data/vouchers/hideCodes'
 import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { getBusinessReceiptSettings } from '../receipts/template/businessReceiptSettings'
 import type { PrintResult } from './printResult'
@@ -11,6 +12,8 @@ export type PrintableBill = StoredSale & { items?: readonly StoredSaleLine[] }
 export interface PrintBillOptions {
   /** Somebody asked for the paper and looks at the screen: a dialog may open. Right after a payment none does. */
   isAsked?: boolean
+  /** The paper of the sale itself, which names the gift vouchers on it in full. */
+  isFirst?: boolean
 }
 
 /** What draws and sends receipts. The till starts without it, and loads it before the first customer pays. */
@@ -22,9 +25,12 @@ export function printBillReceipt(bill: PrintableBill, options: PrintBillOptions 
   return holdUpdatesDuring(print(bill, options))
 }
 
-async function print(bill: PrintableBill, { isAsked = false }: PrintBillOptions): Promise<PrintResult> {
+async function print(
+  bill: PrintableBill,
+  { isAsked = false, isFirst }: PrintBillOptions,
+): Promise<PrintResult> {
   const [sale, template, [{ buildReceiptPayloadFromSale }, { sendReceipt }]] = await Promise.all([
-    withLines(bill),
+    withLines(bill, isFirst),
     getBusinessReceiptSettings({ preferCache: true }),
     loadPrinting(),
   ])
@@ -34,8 +40,13 @@ async function print(bill: PrintableBill, { isAsked = false }: PrintBillOptions)
   return result.isCancelled ? { ...result, message: 'Device selection cancelled. Print not sent.' } : result
 }
 
+export async function withLines(bill: PrintableBill, isFirst = false) {
+  const whole = await readLines(bill)
+  return isFirst ? whole : asPermitted(whole)
+}
+
 /** Lists hold bills without their lines; what the given bill says of itself counts more than the stored copy. */
-export async function withLines(bill: PrintableBill) {
+async function readLines(bill: PrintableBill) {
   if (bill.items?.length) return { ...bill, items: bill.items }
   const stored = await getLocalSaleById(bill.server_id ?? bill.id ?? bill.local_id ?? bill.sale_number).catch(
     error => {

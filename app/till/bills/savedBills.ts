@@ -3,6 +3,7 @@ import { carriedLinesOf, getBillKind } from '../../../common/sale/billKind'
 import { getBillPaymentParts } from '../../../common/sale/paymentParts'
 import type { StoredSale } from '../../../common/sale/records'
 import { firstText } from '../../../common/text/cleanText'
+import { maskVoucherCodes } from '../../../common/vouchers/codePattern'
 import { readEmbeddedLines } from '../../data/sales/mergeSaleLines'
 import { serverIdOf } from '../../storage/database/records'
 import { isRecord } from '../../storage/outbox/payloadTimes'
@@ -54,7 +55,11 @@ export function billMatchesDashboardQuery(bill: StoredSale, text: string): boole
   return hasText(words, query)
 }
 
+/** A scanned voucher finds its bill, but nobody finds a code letter by letter. */
+const searchable = (text: string) => maskVoucherCodes(text).toLowerCase()
+
 function hasText(words: string, query: string): boolean {
   const amount = query.replace(/[,\s]/g, '').replace(/^rs\.?/, '')
-  return words.includes(query) || (amount !== '' && words.includes(amount))
+  const shown = searchable(words)
+  return shown.includes(searchable(query)) || (amount !== '' && shown.includes(amount))
 }

@@ -3,6 +3,7 @@ import { methodName } from '../../../common/receipt/payments'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
 import { paidBackBy } from '../../../common/sale/returnValue'
+import { maskVoucherCodes } from '../../../common/vouchers/codePattern'
 import { showTillTask } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import type { Bill } from './bill'
@@ -14,7 +15,7 @@ export function describeWays(till: Till, sums: ReadonlyMap<string, number>): str
   const { paymentMethods } = till.getState()
   const nameOf = (way: string) =>
     way.startsWith(GIFT_VOUCHER)
-      ? `${way.replace(GIFT_VOUCHER, 'gift voucher')} (put it back with "Adjust")`
+      ? `${maskVoucherCodes(way.replace(GIFT_VOUCHER, 'gift voucher'))} (put it back with "Adjust")`
       : (paymentMethods.find(({ method_code }) => method_code === way)?.method_name ?? methodName(way))
   return [...sums]
     .map(([way, cents]) => `${formatRupeesCompact(toRupees(cents))} by ${nameOf(way)}`)

@@ -14,9 +14,10 @@ const FORMER = 'former-'
 /** For a line of a saved sale, which is known by it for as long as it stays on the bill. */
 export const formerLineKey = () => FORMER + newLocalId()
 
+export const isFormerLine = ({ cart_item_id }: CartLine) => cart_item_id.startsWith(FORMER)
+
 /** Whether only other goods are on the bill: most likely they are the next customer's. */
-export const hasNoFormerLine = ({ lines }: Bill) =>
-  !lines.some(({ cart_item_id }) => cart_item_id.startsWith(FORMER))
+export const hasNoFormerLine = ({ lines }: Bill) => !lines.some(isFormerLine)
 
 const linesOf = (sale: StoredSale) => readStoredList<StoredSaleLine>(sale.items)
 

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { formatRupeesCompact, toRupees } from '../../../common/money'
 import { normalizeSmsPhone } from '../../../common/text/phone'
+import { maskVoucherCodes } from '../../../common/vouchers/codePattern'
 import { Button } from '../../ui/controls/Button'
 import { Dialog } from '../../ui/layers/Dialog'
 import { closeLayer, openLayer } from '../screen/openLayers'
@@ -76,7 +77,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
               busy={isPrinting}
               onClick={() =>
                 void follow(
-                  printReceipt(sale, { isAsked: true }).then(result =>
+                  printReceipt(sale, { isAsked: true, isFirst: true }).then(result =>
                     tellOfPrint(till, billId, sale, result),
                   ),
                 )
@@ -143,7 +144,7 @@ function Figures({ offer }: { offer: SaleOffer }) {
   if (earlierCents > 0) rows.push(['Paid before', money(earlierCents)])
   if (hasChange && (paidCents > 0 || earlierCents === 0)) rows.push(['Paid', money(paidCents)])
   if (creditCents > 0) rows.push(['On account', money(creditCents)])
-  for (const { code, cents } of vouchersLeft) rows.push([`Left on ${code}`, money(cents)])
+  for (const { code, cents } of vouchersLeft) rows.push([`Left on ${maskVoucherCodes(code)}`, money(cents)])
   return (
     <>
       <div className="till-paid__change">

@@ -145,7 +145,7 @@ async function bookSale(
 
   const sale = toCompletedSale(committed)
   const way = withReceipt ? getSaleReceiptMethod(till.scope) : 'manual'
-  const printing = way === 'print' ? ports.print(sale) : undefined
+  const printing = way === 'print' ? ports.print(sale, { isFirst: true }) : undefined
   void printing?.then(result => tellOfPrint(till, pending.commit_id, sale, result))
   const toSend = way === 'message' || way === 'whatsapp' ? { way } : undefined
   changeOffer(till, pending.commit_id, { sale, printing, toSend })

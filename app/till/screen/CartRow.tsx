@@ -1,11 +1,13 @@
 import { memo } from 'react'
 import { formatAmount, formatQuantity, formatRupeesCompact } from '../../../common/money'
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
+import { maskVoucherCodes } from '../../../common/vouchers/codePattern'
 import { classes } from '../../ui/classes'
 import { updateCartItemDiscount } from '../cart/discounts'
 import { type CartLine, discountPercent } from '../cart/line'
 import { selectLine } from '../cart/operations'
 import { getQuantityParts } from '../cart/quantityParts'
+import { isFormerLine } from '../cart/settled'
 import { useCostReveal } from '../cart/useCostReveal'
 import { openWarranty } from '../warranty/warranty'
 import { showTillToast } from './feedback'
@@ -52,7 +54,7 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
         <td className="till-row__number" />
         <td>
           <span className="till-row__name">
-            {line.product_name}
+            {isFormerLine(line) ? maskVoucherCodes(line.product_name) : line.product_name}
             {line.variant_name && ` - ${line.variant_name}`}
           </span>
           {(note || line.warranty) && (

@@ -1,19 +1,24 @@
+import { createElement } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { voucherDigest } from '../../../common/vouchers/codes'
 import { DEFAULT_VOUCHER_EXPIRY } from '../../../common/vouchers/expiry'
 import type { GiftVoucher } from '../../../common/vouchers/voucher'
 import { shop, signIn } from '../../auth/testing'
+import { SaleBillDetailModal } from '../../backoffice/sales/SaleBillDetailModal'
 import { getHeldBills } from '../../data/heldBills/heldBills'
 import { productRow } from '../../data/products/testing'
 import { getLocalSaleById } from '../../data/sales/saleLines'
 import { flushPrintMarkQueue, markVouchersPrinted } from '../../data/vouchers/printMarks'
 import { findLocalVoucher, listLocalVouchers, mergeServerVouchers } from '../../data/vouchers/voucherCopy'
+import { withLines } from '../../printing/dispatch/printBillReceipt'
 import { contents } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { clearSentData } from '../../storage/upkeep/clearing'
+import { show } from '../../ui/testing'
 import { handleRecallToCart } from '../bills/recall'
+import { savedBillMatchesQuery } from '../bills/savedBills'
 import { computeBillTotals } from '../cart/bill'
 import { keepDraft } from '../cart/draft'
 import { addToCart, removeFromCart, takeBackPayment, updateCartQuantity } from '../cart/operations'
@@ -25,6 +30,7 @@ import { createTillStore, type Till } from '../screen/tillStore'
 import { handleGiftVoucherScan } from './scanVoucher'
 
 const code = 'GV-AB12-CD34-EF56'
+const masked = 'GV-XXXX-XXXX-EF56'
 const soap = productRow(1, { product_name: 'Soap', selling_price: 100, stock: 100 })
 const at = (second: number) => `2026-03-01T10:00:0${second}.000Z`
 const sold = { status: 'active', balance: 500, movement_sum: 500, sold_at: at(0) } as const
@@ -45,8 +51,8 @@ window.addEventListener('posToast:show', event => (toast = (event as CustomEvent
 
 const bill = () => till.getState().bill
 const balance = async () => (await findLocalVoucher(code))?.balance
-const payCash = () =>
-  payBill(till, { method: { method_code: 'cash', method_name: 'Cash' }, withReceipt: false })
+const payCash = (withReceipt = false) =>
+  payBill(till, { method: { method_code: 'cash', method_name: 'Cash' }, withReceipt })
 
 /** Of an edit whose former goods were all taken off. */
 async function payReplaced() {
@@ -150,7 +156,7 @@ test('a held bill does not sell or spend what another bill has taken since', asy
     await payCash()
   }
   await mergeServerVouchers([record(0)])
-  await overtake(() => scan().then(payCash))
+  await overtake(() => scan().then(() => payCash()))
   expect(toast).toContain('was sold on another bill')
   removeFromCart(till, bill().lines[0]?.cart_item_id ?? '')
 
@@ -231,7 +237,24 @@ test('what a voucher paid too much for a bill that an edit made smaller stays on
   addSoap(1)
   await book(payReplaced)
   await expect.poll(() => till.getState().feeds.lastBill?.is_edited_sale).toBeTruthy()
-  expect(toast).toContain(`Rs. 200 by gift voucher ${code}`)
+  expect(toast).toContain(`Rs. 200 by gift voucher ${masked}`)
+})
+
+test('the code of a sold voucher is on the paper of its sale, and later only for those who may see vouchers', async () => {
+  await mergeServerVouchers([record(0)])
+  await scan()
+  const sale = await book(() => payCash(true))
+  expect(salePorts.print).toHaveBeenCalledWith(expect.anything(), { isFirst: true })
+  const nameOnPaper = async (isFirst?: boolean) => (await withLines(sale, isFirst)).items[0]?.product_name
+  expect(await nameOnPaper()).toContain(code)
+
+  signIn({ role: 'cashier', is_owner: false })
+  expect(await nameOnPaper()).toContain(masked)
+  expect(await nameOnPaper(true)).toContain(code)
+  expect([code, 'gv-ab1', 'gv-'].map(text => savedBillMatchesQuery(sale, text))).toEqual([true, false, true])
+  show(createElement(SaleBillDetailModal, { bill: sale, onClose: () => {} }))
+  await expect.element(page.getByText(masked)).toBeVisible()
+  expect(document.body.textContent).not.toContain(code)
 })
 
 test('a printed mark shows at once and waits for the network', async () => {

@@ -8,6 +8,7 @@ import { readShopRowsByIds } from '../../../data/records/shopRows'
 import { RETURN_KINDS, readReturnableBill } from '../../../data/returns/returnableBill'
 import { findSaleRowByAnyId } from '../../../data/sales/findSale'
 import { readEmbeddedLines } from '../../../data/sales/mergeSaleLines'
+import { asPermitted, hideVoucherCodes } from '../../../data/vouchers/hideCodes'
 import { useLive } from '../../../storage/live/useLive'
 import type { ShownBill } from './billTotals'
 
@@ -21,7 +22,10 @@ export interface BillDetail {
 export function useBillDetail(given: StoredSale | null | undefined, saleId: unknown) {
   const asked = [saleId, given?.local_id || given?.server_id || given?.id || given?.sale_number]
   const { data, error } = useLive([...RETURN_KINDS, ...BALANCE_KINDS], () => readDetail(given, saleId), asked)
-  return { detail: data ?? (given ? asGiven(given) : null), isLoading: data === undefined && !error }
+  return {
+    detail: data ?? (given ? hideVoucherCodes(asGiven(given)) : null),
+    isLoading: data === undefined && !error,
+  }
 }
 
 function asGiven(sale: StoredSale): BillDetail {
@@ -44,11 +48,11 @@ async function readDetail(given: StoredSale | null | undefined, saleId: unknown)
     readPeople(sale),
     readDueBefore(sale),
   ])
-  return {
+  return asPermitted({
     bill: { ...sale, ...people, customer_due_before, items },
     lines: lines.map(({ line, returned }, position) => ({ line: items[position] ?? line, returned })),
     worth,
-  }
+  })
 }
 
 /** Names that the bill does not carry itself. */
