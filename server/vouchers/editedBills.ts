@@ -10,11 +10,11 @@ import type { RecordWriter } from '../records/write'
 import { centsForVouchers, readTokens } from './bookVouchers'
 import { addMovements, findVouchersByCode } from './store'
 
-/** The vouchers that a bill has sold, once an edit leaves less money for them than they were sold for. */
+/** The vouchers that a bill has sold, once an edit or its deletion leaves less money for them than they were sold for. */
 async function findUnpaid(records: RecordWriter, sale: ShopRecord, items?: unknown) {
-  const { business_id, id, sale_number } = sale
+  const { business_id, id, sale_number, deleted_at } = sale
   const codes = normalizeGiftVoucherSales(sale.gift_voucher_sales).map(({ code }) => compactVoucherCode(code))
-  if (codes.length === 0 || sale.deleted_at) return undefined
+  if (codes.length === 0) return undefined
   const vouchers = (await findVouchersByCode(records, business_id, codes)).filter(
     ({ sold_sale_id, status }) => sold_sale_id === id && status !== 'cancelled',
   )
@@ -25,17 +25,19 @@ async function findUnpaid(records: RecordWriter, sale: ShopRecord, items?: unkno
   )
   const lines = Array.isArray(items) ? items : await linesOfSale(records, business_id, id)
   const bill = { ...sale, items: lines }
-  const paidCents = centsForVouchers(bill, await readTokens(records, business_id, [bill]))
+  const paidCents = deleted_at ? 0 : centsForVouchers(bill, await readTokens(records, business_id, [bill]))
   const soldCents = readCents(sold?.amount)
   if (paidCents >= soldCents) return undefined
   const [paid, price] = [paidCents, soldCents].map(cents => formatVoucherMoney(toRupees(cents)))
   const names = maskVoucherCodes(vouchers.map(({ code }) => code).join(', '))
-  const message = `Bill ${sale_number} was edited and pays ${paid} in place of ${price} for gift voucher ${names}, which stays good. Cancel the voucher if it was given back.`
+  const message = `Bill ${sale_number} was ${deleted_at ? 'deleted' : 'edited'} and pays ${paid} in place of ${price} for gift voucher ${names}, which stays good. Cancel the voucher if it was given back.`
   return { message, vouchers }
 }
 
+const TAKES_MONEY = ['total_amount', 'items', 'status', 'deleted_at']
+
 export async function clashWithVouchers(sale: ShopRecord, changes: Fields, records: RecordWriter) {
-  if (!('total_amount' in changes || 'items' in changes)) return undefined
+  if (!TAKES_MONEY.some(name => name in changes)) return undefined
   const { gift_voucher_sales } = sale
   return (await findUnpaid(records, { ...sale, ...changes, gift_voucher_sales }, changes.items))?.message
 }

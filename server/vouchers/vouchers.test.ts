@@ -140,6 +140,29 @@ test('an edit that takes back the money for a voucher is told, also in the histo
   expect(history.filter(({ note }: { note: string | null }) => note?.includes(told))).toHaveLength(1)
 })
 
+test.each([
+  ['deleted', { action: 'delete' as const }],
+  ['edited', { data: { status: 'voided' } }],
+])('a bill that is %s and leaves its voucher good is told, once', async (what, change) => {
+  const { generate, push, lookUp, get } = await voucherShop()
+  const [{ code, id }] = await generate(1)
+  const bill = selling(code)
+  await push([bill])
+  const edit = {
+    ...bill,
+    action: 'update' as const,
+    data: {},
+    client_timestamp: new Date().toISOString(),
+    ...change,
+  }
+  const { conflicts } = await push([edit])
+  const told = expect.stringContaining(`was ${what} and pays Rs. 0.00 in place of Rs. 1,000.00`)
+  expect(conflicts.map(({ message }) => message)).toEqual([told])
+  expect(await lookUp(code)).toMatchObject({ status: 'active', balance: 1000 })
+  const { history } = await get(`/${id}/history`)
+  expect(history.map(({ note }: { note: string | null }) => note).filter(Boolean)).toEqual([told])
+})
+
 test('whoever sells a voucher that was spent before is told, and the customer with it', async () => {
   const { generate, push } = await voucherShop()
   const [{ code }] = await generate(1)
