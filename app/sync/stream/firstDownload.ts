@@ -273,7 +273,10 @@ export class FirstDownload {
   private async readLoaded(): Promise<LoadedStage[]> {
     const stages = startingWith(`${stageCacheKey(this.owner.user)}:`)
     const entries = await writeTogether(['meta'], tx => tx.getAll<MetaEntry>('meta', stages))
-    return entries.map(({ value }) => value as LoadedStage) // Only this file writes under these keys.
+    // Only this file writes under these keys. A restored backup has no files, and what stands there is loaded anew.
+    return entries
+      .map(({ value }) => value as LoadedStage)
+      .filter(({ body }) => typeof body?.slice === 'function')
   }
 }
 

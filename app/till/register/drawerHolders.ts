@@ -29,11 +29,15 @@ export async function readDrawerChoice(): Promise<DrawerChoice> {
   const staff = members
     .filter(({ role }) => HOLDERS.includes(role))
     .map(member => ({ value: member.user_id, label: `${staffName(member)} (${member.role})` }))
-  const options = [...admins, ...staff].filter(
+  const cashier = readTillCashier()
+  // Whatever her role: her bills are kept under her account.
+  const own = cashier?.employee_id
+    ? [{ value: Number(cashier.linked_user_id), label: cashier.name || 'Signed-in cashier' }]
+    : []
+  const options = [...admins, ...staff, ...own].filter(
     ({ value }, at, all) =>
       value > 0 && value !== me.id && all.findIndex(other => other.value === value) === at,
   )
-  const cashier = readTillCashier()
   const holder = Number(cashier?.employee_id ? cashier.linked_user_id : getSelectedCashierId(me.branch_id))
   return {
     options: [{ value: me.id, label: 'Me (Current user)' }, ...options],

@@ -61,6 +61,8 @@ test('an owner chooses among the drawers of cashier admins and staff, each once'
   setTillCashierSource(() => ({ employee_id: 3, linked_user_id: 9 }))
   onTestFinished(() => setTillCashierSource(() => null))
   expect((await readDrawerChoice()).preset).toBe(9)
+  setTillCashierSource(() => ({ employee_id: 4, linked_user_id: 11, name: 'Asha' }))
+  expect((await readDrawerChoice()).preset).toBe(11)
 })
 
 test('a count survives a cancelled close, and the result stands until it was read', async () => {

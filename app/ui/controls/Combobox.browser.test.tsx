@@ -68,3 +68,17 @@ test('Escape gives up what was typed, for good', async () => {
   await userEvent.keyboard('{Tab}')
   await expect.element(page.getByRole('status')).toHaveTextContent('Lanka Soap')
 })
+
+test.each([
+  ['{ArrowDown}{ArrowDown}', 'Green Tea House'],
+  ['tea{ArrowDown}', 'Green Tea House'],
+])('Tab takes the line that the arrows have marked: %s', async (keys, name) => {
+  show(<Supplier />)
+  await userEvent.click(page.getByLabelText('Supplier'))
+  await expect.element(page.getByRole('option', { name, exact: true })).toBeVisible()
+  await userEvent.keyboard(keys)
+  await expect.poll(() => document.querySelector('[data-highlighted]')?.textContent).toBeTruthy()
+  const marked = document.querySelector('[data-highlighted]')?.textContent ?? ''
+  await userEvent.keyboard('{Tab}')
+  await expect.element(page.getByRole('status')).toHaveTextContent(marked)
+})

@@ -1,5 +1,5 @@
 import { Combobox as Base } from '@base-ui/react/combobox'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { plainText } from '../../../common/text/cleanText'
 import { Field, type FieldProps } from '../form/Field'
 import { useTypeOver } from '../form/useTypeOver'
@@ -36,7 +36,10 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
     emptyText = 'Nothing found',
     ...field
   } = props
-  const popup = usePopupLayer(true, () => setDraft(null))
+  const popup = usePopupLayer(true, () => {
+    arrowed.current = null
+    setDraft(null)
+  })
   const typeOver = useTypeOver()
   const { contains } = Base.useFilter()
   const [draft, setDraft] = useState<{ text: string; over: Value | null; fault?: string } | null>(null)
@@ -52,7 +55,17 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
   const isMeant = ({ label, note }: (typeof options)[number]) =>
     contains(`${label} ${(onSearch && note) || ''}`, typed)
 
+  /** The line that the arrow keys have marked, until the text changes. */
+  const arrowed = useRef<Option<Value> | null>(null)
+
   function settle() {
+    const marked = arrowed.current
+    arrowed.current = null
+    if (marked) {
+      setDraft(null)
+      if (marked.value !== value) onChange(marked.value)
+      return
+    }
     if (!draft) return
     const meant = ranked.filter(isMeant)
     const named = meant.filter(one => rankOf(one) === 0)
@@ -82,13 +95,18 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
           filter={onSearch ? null : undefined}
           value={chosen}
           disabled={disabled}
+          onItemHighlighted={(option, { reason }) => {
+            if (reason === 'keyboard') arrowed.current = option ?? null
+          }}
           onValueChange={option => {
+            arrowed.current = null
             setDraft(null)
             onChange(option?.value ?? null)
           }}
           inputValue={draft?.text ?? chosen?.label ?? ''}
           onInputValueChange={(text, { reason }) => {
             if (reason !== 'input-change') return
+            arrowed.current = null
             setDraft({ text, over: value })
             onSearch?.(text)
           }}

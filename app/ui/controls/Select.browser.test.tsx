@@ -26,12 +26,14 @@ test.each([
   ['Amit', 'Tab', 'Perera'],
   ['Sunil Traders', 'Notes', 'Perera'],
   ['Tea Garden', 'Tab', 'Tea Garden'],
+  ['tt', 'Tab', 'Tea Garden'],
+  ['old', 'Enter', 'Old Mill'],
 ])('%s is typed into the open list, then %s', async (typed, end, value) => {
   show(<Supplier />)
   await userEvent.click(page.getByLabelText('Supplier'))
   await userEvent.keyboard(typed)
   // On its way out of the list the pointer marks another line.
-  await userEvent.hover(page.getByRole('option', { name: 'Old Mill' }))
+  if (end !== 'Enter') await userEvent.hover(page.getByRole('option', { name: 'Old Mill' }))
   if (end === 'Notes') await userEvent.click(page.getByLabelText('Notes'))
   else await userEvent.keyboard(`{${end}}`)
   await expect.element(page.getByRole('status')).toHaveTextContent(value)
@@ -44,4 +46,7 @@ test('a text with which no name begins chooses nobody on the closed list either'
   await userEvent.tab()
   await userEvent.keyboard('Amit')
   await expect.element(page.getByRole('status')).toHaveTextContent('Perera')
+  await new Promise(resolve => setTimeout(resolve, 1_100))
+  await userEvent.keyboard('tea g')
+  await expect.element(page.getByRole('status')).toHaveTextContent('Tea Garden')
 })

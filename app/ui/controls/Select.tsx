@@ -42,32 +42,31 @@ export function Select<Value>({
   const list = useRef<HTMLDivElement>(null)
   /** What the keys have marked. The pointer moves the mark on its way out of the list. */
   const keyed = useRef<{ text: string; at: number; option?: Option<Value> }>(NOTHING_KEYED)
+  const itemsOf = () => [...(list.current?.querySelectorAll<HTMLElement>('[role=option]') ?? [])]
 
-  /** A text with which no name begins chooses nobody: without this its last letter would. */
+  /** Letters mark the name that begins with all of them; a text with which none begins changes nothing. */
   function hearLetter(event: KeyboardEvent) {
-    const { key, timeStamp } = event
-    const { text, at } = keyed.current
+    const { key, timeStamp, ctrlKey, metaKey, altKey } = event
+    const { text, at, option = options.find(one => one.value === value) } = keyed.current
     const typed = timeStamp - at < TYPING_PAUSE_MS ? text + key : key
-    if (key.length > 1 || !typed.trim()) return
-    keyed.current = { text: typed, at: timeStamp, option: keyed.current.option }
-    const isSame = [...typed].every(letter => letter === key)
-    if (isSame || options.some(option => beginsWith(option, typed))) return
-    keyed.current = { text: typed, at: timeStamp }
+    if (key.length > 1 || ctrlKey || metaKey || altKey || !typed.trim()) return
     event.preventDefault()
     event.stopPropagation()
+    const isSame = [...typed].every(letter => letter === key)
+    const meant = options.filter(one => !one.disabled && beginsWith(one, isSame ? key : typed))
+    const place = option ? meant.indexOf(option) : -1
+    // The same letter again goes on to the next name.
+    const next = place >= 0 && !isSame ? option : meant[(place + 1) % meant.length]
+    keyed.current = { text: typed, at: timeStamp, option: next ?? keyed.current.option }
+    if (!next) return
+    if (popup.open) itemsOf()[options.indexOf(next)]?.focus()
+    else if (next.value !== value) onChange(next.value)
   }
 
-  function readMark(event: KeyboardEvent) {
-    const { key, timeStamp } = event
-    const { text, at } = keyed.current
-    const isLetter = key.length === 1
-    // Within a name it presses nothing.
-    if (key === ' ' && text.trim() && timeStamp - at < TYPING_PAUSE_MS) event.stopPropagation()
-    if (!isLetter && !/^(Arrow|Home|End|Page)/.test(key)) return
-    const items = [...(list.current?.querySelectorAll('[role=option]') ?? [])]
-    const marked = options[items.findIndex(item => item.hasAttribute('data-highlighted'))]
-    if (marked && !marked.disabled && (!isLetter || beginsWith(marked, text)))
-      keyed.current = { ...keyed.current, option: marked }
+  function hearArrow({ key }: KeyboardEvent) {
+    if (!/^(Arrow|Home|End|Page)/.test(key)) return
+    const marked = options[itemsOf().findIndex(item => item.hasAttribute('data-highlighted'))]
+    if (marked && !marked.disabled) keyed.current = { ...keyed.current, option: marked }
   }
 
   /** As in the lists of a browser, what was typed counts however the list is left. */
@@ -101,12 +100,7 @@ export function Select<Value>({
           </Base.Trigger>
           <Base.Portal>
             <Base.Positioner className="ui-popup-place" alignItemWithTrigger={false} sideOffset={4}>
-              <Base.Popup
-                ref={list}
-                className="ui-popup"
-                onKeyDownCapture={hearLetter}
-                onKeyUpCapture={readMark}
-              >
+              <Base.Popup ref={list} className="ui-popup" onKeyDownCapture={hearLetter} onKeyUp={hearArrow}>
                 {options.map(option => (
                   <Base.Item
                     key={String(option.value)}
