@@ -85,7 +85,9 @@ test('cashiers take turns at a till with the keyboard alone, without a network',
   })
   await beginSignedIn(device, shop)
   await other.getByRole('button', { name: 'Open Point of Sale' }).click()
-  await expect(other.getByRole('alertdialog', { name: 'Cashier Login' })).toBeVisible()
+  const question = other.getByRole('alertdialog', { name: 'Cashier Login' })
+  await expect(question).toContainText('Loading…')
+  await expect(question).toContainText('Select a cashier')
 })
 
 test('whoever signs in after another chooses a drawer, and does not sell into the one before him', async ({

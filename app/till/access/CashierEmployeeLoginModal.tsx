@@ -26,7 +26,7 @@ interface CashierEmployeeLoginModalProps {
 
 /** Asks who sells now. The fourth digit opens the till; an owner opens a drawer that is in use without a PIN. */
 export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployeeLoginModalProps) {
-  const { lockedEmployeeId, message = '' } = asked
+  const { lockedEmployeeId, message = '', isWaiting = false } = asked
   const isLocked = lockedEmployeeId !== null
   // The dialog may stand open over night: whoever was hired, or has closed his drawer elsewhere, is there at once.
   const { data, error } = useLive(
@@ -34,7 +34,7 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
     () => readSignInChoice(lockedEmployeeId),
     lockedEmployeeId,
   )
-  const choice = data ?? (error ? UNREADABLE : null)
+  const choice = isWaiting ? null : (data ?? (error ? UNREADABLE : null))
   const [chosenKey, setChosenKey] = useState<string>()
   const drawer = getSelectedCashRegisterNumber(till.scope.branch_id)
   const chosen =

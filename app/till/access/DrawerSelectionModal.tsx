@@ -34,9 +34,9 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
         if (!isShown) return
         setDrawers(read)
         const remembered = getSelectedCashRegisterNumber()
-        // Whoever sells under his own name does not get into a cashier's drawer with Enter.
-        const first =
-          read.find(({ number }) => number === remembered) ?? (sellsUnderOwnName() ? undefined : read[0])
+        // Nobody who sells under his own name, or before the cashiers are known, gets into their drawers with Enter.
+        const isCashiers = sellsUnderOwnName() || read[0]?.isOfStranger
+        const first = read.find(({ number }) => number === remembered) ?? (isCashiers ? undefined : read[0])
         setChosen(first?.number ?? '')
       },
       error => {

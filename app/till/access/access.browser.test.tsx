@@ -12,7 +12,9 @@ import { emitAppEvent } from '../../foundation/events'
 import { storeChoice } from '../../printing/printers/printerChoice'
 import { fill, row, shop } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
+import type { TableRow } from '../../storage/database/schema'
 import { withoutOfflineDB } from '../../storage/testing'
+import { syncV3Client } from '../../sync/stream/client'
 import { show } from '../../ui/testing'
 import { PosPage } from '../screen/PosPage'
 import { createTillStore } from '../screen/tillStore'
@@ -273,6 +275,46 @@ test('on a new device the till asks for a PIN as soon as it has heard of one', a
   emitAppEvent('initialSyncCompleted', { lastSync: new Date().toISOString() })
   await shown('Cashier Login').toBeVisible()
 })
+
+const member = row('business_users', 3, { user_id: 7, role: 'owner', is_active: true })
+
+test.each<[string, { drawer?: object; brings?: TableRow[]; ends: () => Promise<unknown> }]>([
+  [
+    'asks who sells once its cashiers are there',
+    {
+      brings: [cashier(31, 'Amal', '1234'), member],
+      ends: () => shown('Cashier Login').toHaveTextContent('Select a cashier'),
+    },
+  ],
+  ['sells at once when nobody has a PIN', { drawer: { employee_id: null }, brings: [member], ends: gone }],
+  [
+    'leaves the choice to people when the server is gone, and Enter takes no cashier’s drawer',
+    {
+      ends: () =>
+        expect.element(page.getByRole('button', { name: 'Create new register' }), waiting).toHaveFocus(),
+    },
+  ],
+])(
+  'a till that is opened during the first download sells nothing, and %s',
+  async (_, { drawer, brings, ends }) => {
+    const server = fakeServer()
+    server.routes.health = () => ({ body: {} })
+    vi.spyOn(syncV3Client, 'isInitialInProgress').mockReturnValue(true)
+    // It is confirmed ahead of the download.
+    await fill({ tables: [register(1, { employee_id: 31, employee_name: 'Amal', ...drawer })] })
+    show(<PosPage user={user} onBack={() => {}} />)
+    await shown('Cashier Login').toHaveTextContent('Loading…')
+    await userEvent.keyboard('Bucket{Enter}100{Enter}.')
+    await expect.element(page.getByPlaceholder(/search/i)).toHaveValue('')
+    await shown('Cashier Login').toHaveTextContent('Loading…')
+    if (brings) await bulkUpsert('tables', brings)
+    else server.isOnline = false
+    await ends()
+    if (brings) return
+    await bulkUpsert('tables', [cashier(31, 'Amal', '1234'), member])
+    await shown('Cashier Login').toHaveTextContent('Select a cashier')
+  },
+)
 
 test('the question who sells does not cover the change that a customer waits for', async () => {
   await fill({ tables: [register(1, { cashier_id: 7 })] })

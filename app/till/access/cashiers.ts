@@ -13,11 +13,12 @@ export type { Employee }
 /** The server's id; null until the server knows him, and nobody can sell under his name before that. */
 export const getEmployeeRowId = (employee: Employee): number | null => serverIdOf(employee) || null
 
+export const isActivePosCashier = (employee: Employee) =>
+  isActiveEmployee(employee) && isPosCashierEmployee(employee)
+
 /** Those who may sell in this branch with a PIN. */
-export async function getActivePosCashierEmployees(): Promise<Employee[]> {
-  const employees = await listRecords('employees')
-  return employees.filter(employee => isActiveEmployee(employee) && isPosCashierEmployee(employee))
-}
+export const getActivePosCashierEmployees = async (): Promise<Employee[]> =>
+  (await listRecords('employees')).filter(isActivePosCashier)
 
 /** As the sign-in shows them: cashier admins first, each group by name. */
 export async function getVisiblePosCashiersForLogin(): Promise<Employee[]> {

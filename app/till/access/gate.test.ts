@@ -23,6 +23,7 @@ const owner: GateFacts = {
   ownRegisterFault: null,
   selectedRegister: null,
   currentSession: null,
+  isOwnInDoubt: false,
   openRegisters: [],
   daily: null,
 }
@@ -101,6 +102,11 @@ test.each<[string, GateFacts, object]>([
     'staff whose register was closed on one device and the next one opened there',
     { ...owner, isOwnerOrAdmin: false, ownRegister: own, openRegisters: [own] },
     ready(own),
+  ],
+  [
+    'staff of whose open register it is not known yet whether a cashier with a PIN holds it',
+    { ...owner, isOwnerOrAdmin: false, isOwnInDoubt: true, openRegisters: [own] },
+    { step: 'pickDrawer' },
   ],
   [
     'after a close the next one is asked for',

@@ -23,6 +23,8 @@ export interface GateFacts {
   /** The open register that was chosen on this device. */
   selectedRegister: RegisterSession | null
   currentSession: RegisterSession | null
+  /** An open register of this account is of an employee whom the device does not know yet: he may have a PIN. */
+  isOwnInDoubt: boolean
   /** Open ones that could be chosen. */
   openRegisters: readonly RegisterSession[]
   /** The register that opens by itself; null where somebody counts. */
@@ -60,7 +62,8 @@ export function decidePosGateStep(facts: GateFacts): GateDecision {
   // Staff have one drawer each: a float counted for another one would be refused.
   const only = isOwnerOrAdmin ? null : (facts.currentSession ?? ownRegister)
   if (facts.intent === 'change' && only) return { step: 'ready', register: only, message: ONE_DRAWER }
-  return { step: isOwnerOrAdmin && facts.openRegisters.length > 0 ? 'pickDrawer' : 'openRegister' }
+  const hasChoice = isOwnerOrAdmin ? facts.openRegisters.length > 0 : facts.isOwnInDoubt
+  return { step: hasChoice ? 'pickDrawer' : 'openRegister' }
 }
 
 /** Whoever closed or left a register is asked for the next one, whatever the device remembers. */

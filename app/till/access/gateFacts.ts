@@ -1,3 +1,4 @@
+import { listRecords } from '../../data/records/listRecords'
 import {
   findOpenRegisterForPosCashierSession,
   getAllOpenRegisters,
@@ -16,24 +17,23 @@ import {
   requiresPosCashierLogin,
   sellsUnderOwnName,
 } from './cashierSession'
-import { getActivePosCashierEmployees } from './cashiers'
+import { type Employee, getEmployeeRowId, isActivePosCashier } from './cashiers'
 import type { GateFacts, GateIntent } from './gate'
-import { untilCashiersAreHere } from './untilCashiersAreHere'
 
 /** Read anew for each decision: nothing is decided on what was true a moment ago. */
 export async function collectPosGateFacts(till: Till, intent: GateIntent): Promise<GateFacts> {
-  await untilCashiersAreHere()
   // The device follows the branch's choice by itself; no cashier waits for an answer of the server here.
   const opening = isSkipCashRegistryEnabled() ? ensureSkipCashRegistryDay() : null
   const lock = readPosCashierLock()
   // A till that was locked is locked at once when it is loaded anew, whatever its register waits for.
   const daily = lock ? null : await opening
-  const [isOwnerOrAdmin, cashiers, registers, currentSession] = await Promise.all([
+  const [isOwnerOrAdmin, employees, registers, currentSession] = await Promise.all([
     readOwnerOrAdmin(),
-    getActivePosCashierEmployees(),
+    listRecords('employees'),
     getAllOpenRegisters(),
     getCurrentSession(),
   ])
+  const cashiers = employees.filter(isActivePosCashier)
   const isUnderOwnName = isOwnerOrAdmin && sellsUnderOwnName()
   const needsCashierLogin = !isUnderOwnName && (await requiresPosCashierLogin(cashiers))
   const cashier = readPosCashierSession()
@@ -42,6 +42,8 @@ export async function collectPosGateFacts(till: Till, intent: GateIntent): Promi
     isOwnerOrAdmin || cashier
       ? findOpenRegisterForPosCashierSession(openRegisters, cashier)
       : findRegisterOfUser(openRegisters, till.scope.id, null)
+  const isDoubtful = (register: RegisterSession | null) =>
+    !cashier && register !== null && isOfStranger(register, employees)
   const use = ownRegister && canUseRegisterOnThisDevice(ownRegister, { isOwnerOrAdmin })
   return {
     intent,
@@ -50,10 +52,11 @@ export async function collectPosGateFacts(till: Till, intent: GateIntent): Promi
     needsCashierLogin,
     hasCashiers: cashiers.length > 0,
     cashier,
-    ownRegister,
+    ownRegister: isDoubtful(ownRegister) ? null : ownRegister,
     ownRegisterFault: use?.ok === false ? use.message : null,
     selectedRegister: findSelected(openRegisters, till.scope.branch_id),
-    currentSession,
+    currentSession: isDoubtful(currentSession) ? null : currentSession,
+    isOwnInDoubt: isDoubtful(ownRegister),
     openRegisters,
     daily,
   }
@@ -66,6 +69,10 @@ export function registersFor(
 ): RegisterSession[] {
   return registers.filter(register => !cashier || findRegisterOfCashier([register], cashier, null))
 }
+
+/** Its employee has not come to this device yet, and may have a PIN. */
+export const isOfStranger = ({ employee_id }: RegisterSession, employees: readonly Employee[]) =>
+  Boolean(employee_id) && !employees.some(employee => getEmployeeRowId(employee) === Number(employee_id))
 
 function findSelected(registers: readonly RegisterSession[], branchId: Till['scope']['branch_id']) {
   const cashierId = getSelectedCashierId(branchId)

@@ -7,9 +7,11 @@ import { describeRegisterError } from '../register/describeRegisterError'
 import { isRegisterPromptHeld } from '../register/promptHold'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import type { OpenLayer } from '../screen/layerNames'
+import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { decidePosGateStep, type GateDecision, type GateIntent } from './gate'
 import { collectPosGateFacts } from './gateFacts'
+import { untilCashiersAreHere } from './untilCashiersAreHere'
 
 const MESSAGE_MS = 8000
 
@@ -31,6 +33,10 @@ export async function runPosSessionGate(till: Till, intent: GateIntent, isAutoma
   const isNewest = () => till.isAlive() && runs.get(till) === run
   const decide = () => settle(till, intent, isNewest)
   try {
+    await untilCashiersAreHere(() => {
+      if (isNewest() && !isPosInBackground() && !isClosingRegister(till))
+        openLayer(till, 'cashierSignIn', WAITING)
+    })
     const decision = await decide().catch(decide)
     // Whoever counts his drawer is not interrupted by what happens elsewhere, and whoever left for another page meanwhile
     // is asked when he comes back.
@@ -72,11 +78,19 @@ export async function lookAgain(till: Till): Promise<void> {
   await runPosSessionGate(till, registerChange ? 'change' : 'enter', true)
 }
 
+/** Nobody sells into a cashier's drawer before it is known who has a PIN. */
+const WAITING = { lockedEmployeeId: null, isWaiting: true }
+
 const openingDialog = (till: Till) =>
-  till.getState().layers.find(layer => layer.name === 'cashRegister' && layer.data.mode === 'open')
+  till
+    .getState()
+    .layers.find(
+      layer =>
+        layer.name === 'drawerSelection' || (layer.name === 'cashRegister' && layer.data.mode === 'open'),
+    )
 
 /**
- * Nobody is asked to open a register that another window has opened for him, nor past a PIN that a new device has only
+ * Nobody is asked to choose or open a register that another window has opened for him, nor past a PIN that a new device has only
  * just heard of. The registers of others interrupt no count.
  */
 export async function reconsiderOpening(till: Till): Promise<void> {
@@ -108,11 +122,11 @@ const DAILY_NEWS: Partial<Record<string, string>> = {
 
 const DIALOGS = ['cashierSignIn', 'drawerSelection', 'cashRegister']
 
+/** Its dialog is open, or is still being fetched and lets all keys through. */
+export const isGateAsking = (till: Till) => till.getState().layers.some(({ name }) => DIALOGS.includes(name))
+
 /** It has decided, and asks nothing now. */
-export const isGateOpen = (till: Till) => {
-  const { register, layers } = till.getState()
-  return register.isOpen !== null && !layers.some(({ name }) => DIALOGS.includes(name))
-}
+export const isGateOpen = (till: Till) => till.getState().register.isOpen !== null && !isGateAsking(till)
 
 /** Shows one dialog at most. One that is open already stays as it is, with what was typed into it. */
 function applyPosGateStep(till: Till, decision: GateDecision): void {

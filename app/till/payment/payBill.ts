@@ -8,6 +8,7 @@ import type { FoundVoucher } from '../../../common/vouchers/voucher'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
+import { isGateAsking } from '../access/runGate'
 import { checkPosActionAllowed } from '../approvals/approval'
 import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { type Bill, computeBillTotals } from '../cart/bill'
@@ -42,7 +43,7 @@ export interface Tender {
 /** Takes a payment. Once nothing is left to pay, the bill becomes a sale. Only one payment is taken at a time. */
 export async function payBill(till: Till, tender: Tender, ports: SalePorts = salePorts): Promise<void> {
   const { isPaying, bill } = till.getState()
-  if (isPaying) return
+  if (isPaying || isGateAsking(till)) return
   const isByVoucher = tender.method.method_code === GIFT_VOUCHER
   if (isByVoucher && bill.lines.length === 0)
     return showTillFault('Add items to the bill before using a gift voucher.', 3500)

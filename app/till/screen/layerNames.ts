@@ -42,8 +42,11 @@ export interface LayerData {
   cashOut: undefined
   registerAge: RegisterDateMismatch & { register: RegisterSession }
   cashRegister: { mode: 'open' | 'close' }
-  /** Who locked the till, if it is locked; `message` says why somebody has to sign in again. */
-  cashierSignIn: { lockedEmployeeId: number | null; message?: string }
+  /**
+   * Who locked the till, if it is locked; `message` says why somebody has to sign in again. While the cashiers are on
+   * their way to a new device nobody can be chosen.
+   */
+  cashierSignIn: { lockedEmployeeId: number | null; message?: string; isWaiting?: boolean }
   drawerSelection: undefined
   settings: undefined
 }
