@@ -37,6 +37,20 @@ test('goods that came back for more than the new ones cost name the money that t
   await expect.element(page.getByText('Change: Rs. 150')).toBeVisible()
 })
 
+test('an online order that is paid at the till names the change of its whole total', async () => {
+  const till = createTillStore({ id: 7, ...shop })
+  changeBill(till, bill => ({
+    ...putOnTop(bill, buildQuickItemLine('Soap', 600)),
+    editingSale: { sale_number: 'W1' },
+    partialPayments: [{ method: 'cod', amount: 600, is_earlier: true }],
+  }))
+  show(<PaymentModal till={till} />)
+  await expect.element(page.getByText('Total Amount Rs. 600')).toBeVisible()
+  await page.getByLabelText('Paid Amount').click()
+  await userEvent.keyboard('1000')
+  await expect.element(page.getByText('Change: Rs. 400')).toBeVisible()
+})
+
 test("a debtor's number that is typed with the country's code keeps its last digit", async () => {
   const till = createTillStore({ id: 7, ...shop })
   changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))

@@ -14,6 +14,7 @@ import { usePress } from '../keypad/usePress'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { splitTokenRest, type TokenRest } from '../tokens/tokenRest'
+import { asPaidHere } from './confirmMethod'
 import { MethodIcon } from './MethodIcon'
 import { payBill } from './payBill'
 import { isCode, opensDrawer } from './paymentKeys'
@@ -46,14 +47,15 @@ export function PaymentModal({ till }: { till: Till }) {
   const bill = useStore(till, state => state.bill)
   const [paid, setPaid] = useState<number | null>(null)
   const [isAskingWhoOwes, setAskingWhoOwes] = useState(false)
-  const { totalCents, remainingCents: dueCents } = computeBillTotals(bill)
+  const paidHere = asPaidHere(bill)
+  const { totalCents, remainingCents: dueCents } = computeBillTotals(paidHere)
   const paidCents = paid === null ? dueCents : toCents(paid)
   const isShort = paidCents < dueCents
   const isBarcode = paid !== null && paidCents !== dueCents && isCode(String(paid))
   const back = useTokenRest(bill, -totalCents)
   // Goods that came back can be worth more than the new ones.
   const inCash = { method: CASH.method_code, amount: toRupees(paidCents) }
-  const payments = applyPayments([...bill.partialPayments, inCash], totalCents)
+  const payments = applyPayments([...paidHere.partialPayments, inCash], totalCents)
   const change = totalCents < 0 ? back.money : readCents(settle({ payments }, totalCents).change_amount)
   const changeCents = isBarcode ? 0 : change
   const isRefused = isShort || isBarcode
@@ -70,12 +72,14 @@ export function PaymentModal({ till }: { till: Till }) {
     if (!till.getState().layers.some(({ name }) => name === 'payment')) return
     // The field says that it is too little: the drawer must not be booked with more than it got.
     if (method === CASH && isRefused) return
-    if (method === CREDIT_METHOD && dueCents > 0 && !canOwe(till.getState().bill.customer))
+    const isOwed = computeBillTotals(bill).remainingCents > 0
+    if (method === CREDIT_METHOD && isOwed && !canOwe(till.getState().bill.customer))
       return setAskingWhoOwes(true)
     close()
     void payBill(till, {
       method,
-      tenderCents: method === CASH ? paidCents : dueCents,
+      // Whether an online order is paid here at all is asked after this form.
+      ...(method === CASH && paid !== null && { tenderCents: paidCents }),
       withReceipt,
     })
   }

@@ -5,8 +5,17 @@ import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
-import { computeBillTotals } from '../cart/bill'
+import { type Bill, computeBillTotals } from '../cart/bill'
 import { changeBill, type Till } from '../screen/tillStore'
+
+/** What an online order names as its payment, no till has taken. */
+const isPaidElsewhere = ({ editingSale }: Bill) => editingSale !== null && !wasSoldAtRegister(editingSale)
+
+/** The bill as it is when its customer pays here. */
+export const asPaidHere = (bill: Bill): Bill =>
+  isPaidElsewhere(bill)
+    ? { ...bill, partialPayments: bill.partialPayments.filter(({ is_earlier }) => !is_earlier) }
+    : bill
 
 /**
  * An edit on which nothing is left to pay is ended with the key of its earlier payment. Any other key either corrects how
@@ -28,7 +37,7 @@ export async function confirmMethod(
   const answers = { confirm: `Yes, by ${method_name}`, danger: true }
 
   // The customer of an online order may have paid elsewhere, may pay here or later.
-  if (bill.editingSale && !wasSoldAtRegister(bill.editingSale)) {
+  if (isPaidElsewhere(bill)) {
     const isPaidHere = await confirmDialog({
       title: `Does the customer pay sale #${number} now?`,
       text: `${booked}, but no till has taken that money.`,
