@@ -43,7 +43,8 @@ export async function markChequesUnprinted(keys: readonly string[], batch: strin
   const own = (await readTransactions(keys)).filter(
     row => row.cheque_print_status === 'printed' && row.cheque_print_batch === batch,
   )
-  const patch = { cheque_print_status: 'ready_to_print', cheque_print_batch: null }
+  // The batch tells the server which mark is taken back: another device may have set its own meanwhile.
+  const patch = { cheque_print_status: 'ready_to_print', cheque_print_batch: batch }
   await commitLedgerChanges({ edits: own.map(row => ({ row, patch })) })
   return own.map(keyOf)
 }

@@ -69,8 +69,13 @@ test('of two devices that print one cheque, the mark of the first stays until it
   await push([create('transaction', 'rent', { ...rent, cheque_print_status: 'ready_to_print' })])
   await push([update('transaction', 'rent', printedBy('first'))])
   await push([update('transaction', 'rent', printedBy('second'))])
+  const notPrinted = { cheque_print_status: 'ready_to_print', cheque_print_batch: 'second' }
+  await push([update('transaction', 'rent', notPrinted)])
   expect(await stored('transactions')).toMatchObject([printedBy('first')])
   await push([update('transaction', 'rent', { cheque_print_status: 'ready_to_print' })])
   await push([update('transaction', 'rent', printedBy('third'))])
   expect(await stored('transactions')).toMatchObject([printedBy('third')])
+  await push([update('transaction', 'rent', { cheque_print_status: 'printed' })])
+  await push([update('transaction', 'rent', { ...notPrinted, cheque_print_batch: 'third' })])
+  expect(await stored('transactions')).toMatchObject([{ cheque_print_status: 'printed' }])
 })

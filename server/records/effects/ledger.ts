@@ -9,6 +9,20 @@ function requireSound(transaction: Fields): void {
   if (fault) throw new Refusal(422, fault)
 }
 
+/**
+ * Of two devices that print the same cheque, the second hears of the first by its mark, and takes back none but its own.
+ * Whoever changes the status by hand means whatever stood there.
+ */
+function printMarkOf(transaction: Fields, changes: Fields): Fields {
+  const { cheque_print_status: status, cheque_print_batch: mark } = transaction
+  if (changes.cheque_print_status === undefined) return {}
+  const sent = changes.cheque_print_batch ?? null
+  const isOthers = status === 'printed' && sent !== null && sent !== mark
+  const isPrintedAgain = changes.cheque_print_status === 'printed'
+  if (isOthers && (mark || !isPrintedAgain)) return { cheque_print_status: status, cheque_print_batch: mark }
+  return { cheque_print_batch: sent }
+}
+
 export const transactions: Effects = {
   async create(records, rows) {
     for (const row of rows) requireSound({ ...row })
@@ -21,10 +35,7 @@ export const transactions: Effects = {
   },
   change(_records, transaction, changes) {
     if (!changes.deleted_at) requireSound({ ...transaction, ...changes })
-    const { cheque_print_status, cheque_print_batch } = transaction
-    // Of two devices that print the same cheque, the second hears of the first by this mark.
-    const isTaken = [cheque_print_status, changes.cheque_print_status].every(status => status === 'printed')
-    return isTaken && cheque_print_batch ? { ...changes, cheque_print_batch } : changes
+    return { ...changes, ...printMarkOf(transaction, changes) }
   },
   afterChange: (records, before, after) => moveBalances(records, balanceMoves(before, after)),
 }
