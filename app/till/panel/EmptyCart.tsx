@@ -17,7 +17,11 @@ type Panel = ComponentType<{ till: Till }>
 export function EmptyCart({ till }: { till: Till }) {
   const { Panel, hasFailed } = usePanel()
   const hasSold = useStore(till, ({ feeds }) => feeds.lastBill !== null)
-  const hasProducts = useSyncExternalStore(catalogue.subscribe, () => catalogue.all().length > 0)
+  // A list that is still being read may hold any number.
+  const hasProducts = useSyncExternalStore(
+    catalogue.subscribe,
+    () => !catalogue.isRead() || catalogue.all().length > 0,
+  )
   const canAddItems = useStore(till, mayAddItems)
   const isNewShop = useRecordsComing(!hasProducts) === false && !hasProducts && !hasSold
   return (

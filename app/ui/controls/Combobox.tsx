@@ -51,7 +51,11 @@ export function Combobox<Value>(props: ComboboxProps<Value>) {
   // Enter takes the first: "Tea House" must not be "Green Tea House".
   const rankOf = ({ label }: Option<Value>) =>
     plainText(label) === typed ? 0 : plainText(label).startsWith(typed) ? 1 : 2
-  const ranked = typed ? [...options].sort((a, b) => rankOf(a) - rankOf(b)) : options
+  const isChosen = (option: Option<Value>) => Number(option.value === value)
+  // Of several with one name, the chosen one is meant again.
+  const ranked = typed
+    ? [...options].sort((a, b) => rankOf(a) - rankOf(b) || isChosen(b) - isChosen(a))
+    : options
   const isMeant = ({ label, note }: (typeof options)[number]) =>
     contains(`${label} ${(onSearch && note) || ''}`, typed)
 

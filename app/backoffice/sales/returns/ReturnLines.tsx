@@ -122,7 +122,8 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
         label="Discount"
         className="w-28"
         placeholder="0"
-        value={entry.discount === null ? null : toRupees(discountCents)}
+        // Of no pieces nothing could be taken off yet, which would cut off what is typed.
+        value={entry.discount == null || !quantity ? (entry.discount ?? null) : toRupees(discountCents)}
         onChange={discount => onChange({ ...entry, discount, discountedQuantity: quantity })}
       />
       <p className="ml-auto py-2.5 tabular-nums">
