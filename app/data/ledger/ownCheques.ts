@@ -52,11 +52,15 @@ export async function markChequesUnprinted(keys: readonly string[], batch: strin
 /** Somebody stands at the printer, and browsers print only soon after a press. */
 const ANSWERED_WITHIN_MS = 2_000
 
-/** How many of these another device has marked first. The server keeps the first mark, and answers with it. */
-export async function countTakenCheques(keys: readonly string[], batch: string): Promise<number> {
+/**
+ * How many of these another device has marked first. The server keeps the first mark, and answers with it; null while it
+ * has not got this one.
+ */
+export async function countTakenCheques(keys: readonly string[], batch: string): Promise<number | null> {
   const end = performance.now() + ANSWERED_WITHIN_MS
   const isWaiting = async () => (await listOutbox()).some(({ entity }) => entity.startsWith('transaction'))
   while (performance.now() < end && (await isWaiting())) await new Promise(resolve => setTimeout(resolve, 50))
+  if (await isWaiting()) return null
   await awaitServerRecords()
   const rows = await readTransactions(keys)
   return rows.filter(({ cheque_print_batch }) => cheque_print_batch && cheque_print_batch !== batch).length

@@ -14,13 +14,14 @@ import {
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { keyOf } from '../../data/records/links'
 import { awaitServerRecords } from '../../data/registers/arrival'
+import { onAppEvent } from '../../foundation/events'
 import { useLive } from '../../storage/live/useLive'
 import { Message } from '../../ui/form/Message'
 import { keepBatch } from './batch/changeBatch'
 import type { ReadyCheque } from './batch/rows'
 import { createDesk, type Desk, DeskContext } from './desk'
 import { fromTransactions } from './kept'
-import { settleLastPrint } from './pdf/printCheques'
+import { hearOfMarks, settleLastPrint } from './pdf/printCheques'
 import { ChequeScreen } from './screen/ChequeScreen'
 
 const CONNECT_WITHIN_MS = 3_000
@@ -52,7 +53,13 @@ export function ChequePrintingV2Page({ currentUser }: { currentUser: SessionUser
       countTaken: countTakenCheques,
     }),
   )
-  useEffect(() => void settleLastPrint(desk), [desk])
+  useEffect(() => {
+    void settleLastPrint(desk)
+    const hear = () =>
+      void hearOfMarks(desk).catch(error => console.warn('[ChequeV2] No word of marks', error))
+    hear()
+    return onAppEvent('syncCompleted', hear)
+  }, [desk])
   const isFromLedger = fromTransactions.use() === 1
   return (
     <DeskContext value={desk}>

@@ -25,8 +25,8 @@ interface ChequeAccount {
   markPrinted: (keys: readonly string[], batch?: string) => Promise<void>
   /** They went to the printer, and did not come out of it. Gives those that no other device has marked since. */
   markUnprinted: (keys: readonly string[], batch: string) => Promise<string[]>
-  /** How many of them another device has marked as printed before this batch. */
-  countTaken: (keys: readonly string[], batch: string) => Promise<number>
+  /** How many of them another device has marked as printed before this batch; null while the server has not answered. */
+  countTaken: (keys: readonly string[], batch: string) => Promise<number | null>
 }
 
 export type EditorSection = 'name' | 'image' | 'offset' | 'fields' | 'size' | 'cross'

@@ -26,6 +26,12 @@ export interface PrinterJob extends Omit<ChequeHistoryEntry, 'id' | 'ts'> {
   isMarked: boolean
 }
 
+/** Cheques that were printed, and of which the server has not said yet whether another device was first. */
+export interface UnheardMark {
+  keys: string[]
+  batchId: string
+}
+
 export const DATE_PRESETS = [
   { value: 'today', label: 'Today', days: 0 },
   { value: 'plus7', label: '+7 Days', days: 7 },
@@ -61,6 +67,7 @@ export function keptOnDevice(userId: number | null, branchId: number | null) {
     ),
     history: deviceSetting(keyFor(`history${guest}`), listOf<ChequeHistoryEntry>),
     atPrinter: deviceSetting(keyFor(`at_printer:${branchId}`), listOf<PrinterJob>),
+    unheard: deviceSetting(keyFor(`unheard:${branchId}`), listOf<UnheardMark>),
     layouts: deviceSetting(
       keyFor(`local_settings:${userId ?? 'guest'}`),
       (stored): Record<string, ChequeLayer | undefined> => (typeof stored === 'object' ? { ...stored } : {}),

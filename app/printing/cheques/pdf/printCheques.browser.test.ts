@@ -5,7 +5,7 @@ import { keepBatch, readBatch } from '../batch/changeBatch'
 import { createDesk } from '../desk'
 import { fromTransactions, printGuideCount } from '../kept'
 import { handOverPdf } from './handOver'
-import { printCheques } from './printCheques'
+import { hearOfMarks, printCheques } from './printCheques'
 
 vi.mock('./handOver', () => ({ handOverPdf: vi.fn(async () => 'opened') }))
 
@@ -23,7 +23,8 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
     supplierName: '',
     notes: '',
   }
-  let [isPrinted, isHeard, taken] = [false, true, 0]
+  let [isPrinted, isHeard] = [false, true]
+  let taken: number | null = 0
   const mark = (isNowPrinted: boolean) => async () => {
     isPrinted = isNowPrinted
     followLedger()
@@ -90,4 +91,21 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
   await printingAlone
   expect(readBatch(desk).rows).toEqual([])
   expect(handOverPdf).toHaveBeenCalledTimes(3)
+
+  // Its mark reaches the server long after the answer, when another device has printed the same.
+  isPrinted = false
+  followLedger()
+  desk.set({ ticked: ['tx-rent'] })
+  taken = null
+  const printingLate = printCheques(desk, true)
+  await isAsked()
+  await answer('Printed')
+  await printingLate
+  await hearOfMarks(desk)
+  taken = 1
+  const hearing = hearOfMarks(desk)
+  await expect.element(page.getByText('1 cheque printed twice?')).toBeVisible()
+  await answer('OK')
+  await hearing
+  expect(desk.kept.unheard.read()).toEqual([])
 })

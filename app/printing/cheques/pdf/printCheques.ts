@@ -154,7 +154,7 @@ async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded')
   const [count, keys] = [rows.length, transactionKeysOf(rows)]
   if (way === 'opened' && keys.length > 0 && !(await confirmPrinted(job))) return takeBack(desk, job)
   remember(desk, entry)
-  const twice = keys.length > 0 ? await countTwice(desk, job).catch(() => 0) : 0
+  const twice = keys.length > 0 ? await countTwice(desk, job).catch(() => null) : 0
   const isTold = await markPrinted(desk, keys, job.batchId)
   if (!isTold) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
   forget(desk, job)
@@ -167,12 +167,9 @@ async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded')
   showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, {
     type: 'success',
   })
-  if (twice > 0)
-    await confirmDialog({
-      title: `${counted(twice, 'cheque')} printed twice?`,
-      text: 'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
-      cancel: null,
-    })
+  if (twice) await tellTwice(twice)
+  else if (keys.length > 0 && (twice === null || !isMarked))
+    desk.kept.unheard.write([...desk.kept.unheard.read(), { keys, batchId: job.batchId }])
   if (!isTold)
     await confirmDialog({
       title: 'Printed, but not marked as printed',
@@ -181,8 +178,31 @@ async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded')
     })
 }
 
+const tellTwice = (count: number) =>
+  confirmDialog({
+    title: `${counted(count, 'cheque')} printed twice?`,
+    text: 'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
+    cancel: null,
+  })
+
+/** A mark may reach the server long after the print, when another device has printed the same. */
+export async function hearOfMarks({ kept, account }: Desk): Promise<void> {
+  if (!account || kept.unheard.read().length === 0) return
+  await inOneWindow(`${TURN}:marks`, async () => {
+    for (const { keys, batchId } of kept.unheard.read()) {
+      const taken = await account.countTaken(keys, batchId)
+      if (taken === null) return
+      kept.unheard.write(kept.unheard.read().filter(one => one.batchId !== batchId))
+      if (taken > 0) await tellTwice(taken)
+    }
+  })
+}
+
 /** How many of them another device has printed as well: it was first, or this one was not heard. */
-async function countTwice({ account }: Desk, { items, isMarked, batchId }: PrinterJob): Promise<number> {
+async function countTwice(
+  { account }: Desk,
+  { items, isMarked, batchId }: PrinterJob,
+): Promise<number | null> {
   const keys = transactionKeysOf(items)
   if (!account) return 0
   return isMarked
