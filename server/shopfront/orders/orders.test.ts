@@ -169,6 +169,14 @@ test('nor is one that was paid at a till as it was agreed, until the drawer has 
   const data = { cash_outs: [entry] }
   await push([{ entity: 'cash_register', action: 'update', local_id: 'drawer', data }])
   expect((await move('cancelled')).status).toBe(200)
+
+  // A till without a network was paid for it meanwhile.
+  const { conflicts } = await push([
+    { entity: 'sales', action: 'update', entity_id: bill?.id, data: { payment_method: 'cash' } },
+  ])
+  expect(conflicts).toMatchObject([
+    { message: expect.stringContaining(`Bill ${bill?.sale_number} was cancelled`) },
+  ])
 })
 
 test('too little stock is refused by name, also when it is asked for in two lines', async () => {
