@@ -32,11 +32,12 @@ test('digits and the signs of commands never pay, whatever is stored', () => {
     expect(matchPaymentShortcut('', shortcut, [{ ...wallet, is_active: true, shortcut }], true)).toBeNull()
 })
 
-test('a long shortcut is cut to fit its key', () => {
-  expect(['.', 'Ctrl+P', 'Ctrl+Shift+P', ' ', null].map(shortcutKeyLabel)).toEqual([
+test('a long shortcut is cut to fit its key, and one that pays nothing is not named', () => {
+  expect(['.', 'Ctrl+P', 'Ctrl+Shift+P', ' ', null, '2'].map(shortcutKeyLabel)).toEqual([
     '.',
     'Ctrl+P',
     'Ctrl+…',
+    '',
     '',
     '',
   ])

@@ -58,8 +58,9 @@ export const opensDrawer = ({ method_code }: { method_code: string }) =>
 
 const MOST_CHARACTERS = 6
 
-/** For the key cap on a payment button. */
+/** For the key cap on a payment button: none for one that was stored earlier and pays nothing. */
 export function shortcutKeyLabel(shortcut: string | null | undefined): string {
   const text = trimmed(shortcut)
+  if (isTakenAtTill(text)) return ''
   return text.length > MOST_CHARACTERS ? `${text.slice(0, MOST_CHARACTERS - 1)}…` : text
 }

@@ -172,8 +172,9 @@ function TillAccess({ form, employee }: SectionProps) {
         <fieldset>
           <legend className="ui-field__label">Cashier permissions</legend>
           <p className="text-xs text-muted">
-            The till keeps these limits once one employee is a “POS admin”, who approves what goes beyond
-            them. Where an owner or admin is signed in, any discount goes.
+            The till keeps the limits for refunds, exchanges and discounts once one employee is a “POS admin”,
+            who approves what goes beyond them. Where an owner or admin is signed in, any discount goes.
+            Whoever signs in with a PIN may add stock.
           </p>
           <div className="grid grid-cols-2 gap-x-3.5 sm:grid-cols-4">
             {PERMISSIONS.map(([name, label]) => (
