@@ -21,7 +21,10 @@ export { Dashboard } from '../workspace/Dashboard'
 
 setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 setProductRepair(ids => repairRowsByIds('products', ids))
-setTillCashierSource(readPosCashierSession)
+setTillCashierSource(readPosCashierSession, () => {
+  clearSelectedCashier()
+  clearPosCashier()
+})
 setArrivalSource(awaitArrival)
 // Staff, customers and suppliers come with the products.
 setComingSource(areProductsComing)

@@ -1,3 +1,4 @@
+import type { RegisterSession } from '../../../common/records/fields/registers'
 import type { RecordOf } from '../records/listRecords'
 
 export type { CashCount, RegisterSession } from '../../../common/records/fields/registers'
@@ -13,10 +14,18 @@ export interface TillCashier {
 }
 
 let readCashier: () => TillCashier | null = () => null
+let signOutCashier = () => {}
 
-/** Cashiers sign in at the till, which lies above; the start-up hands over the function that knows them. */
-export function setTillCashierSource(read: () => TillCashier | null): void {
+/** Cashiers sign in at the till, which lies above; the start-up hands over the functions that know them. */
+export function setTillCashierSource(read: () => TillCashier | null, signOut = () => {}): void {
   readCashier = read
+  signOutCashier = signOut
+}
+
+/** With her drawer a cashier's sign-in ends, wherever it was closed: the next drawer may be somebody else's. */
+export function signOutOfDrawer({ employee_id }: RegisterSession): void {
+  const cashier = readCashier()
+  if (cashier && Number(cashier.employee_id) === Number(employee_id)) signOutCashier()
 }
 
 export function readTillCashier(): TillCashier | null {
