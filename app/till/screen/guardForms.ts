@@ -42,7 +42,8 @@ export function guardForms(till: Till): () => void {
     const code = scanner.end(timeStamp)
     if (!code) return
     const codes = [code, scanner.withPauses()]
-    const scanned = scanner.withoutHand()
+    // Letters may have come from a quick hand as a whole: then all that was typed is one text.
+    const scanned = /^\d+$/.test(scanner.withoutHand()) ? scanner.withoutHand() : ''
     const isReady = field && !closed && (former.before(field, scanned) === '' || field.matches(CODE_FIELD))
     const isFree = isReady && !codes.some(isKnown)
     if (isFree || (field && isSearch(field)) || !codes.some(isOfGoods)) return

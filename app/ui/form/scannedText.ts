@@ -5,7 +5,8 @@ import { createScannerKeys } from '../../foundation/scannerKeys'
 import { createFormerValues, writeInto } from './formerValues'
 import { CODE_FIELD } from './ScannedField'
 
-const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
+/** Numbers and days tell a code from what they take by themselves. */
+const TEXT_FIELD = 'input:not([type=radio], [type=checkbox], [type=tel], [inputmode=decimal]), textarea'
 
 /**
  * A scanner's Enter confirms no form: the code would be the end of a name. An empty field keeps it, and one for

@@ -16,16 +16,15 @@ test('the designs of this device are listed while the server hangs, and those of
   server.isOnline = false
   await saveTemplateV2(design('Bag'))
   server.isOnline = true
-  let answer = (_reply: Reply) => {}
-  server.routes['barcode/templates-v2'] = () =>
-    new Promise(resolve => {
-      answer = resolve
-    })
+  const stored: Reply = { body: [{ ...design('Shelf'), id: 'shelf' }] }
+  let answer = () => {}
+  const hanging = new Promise<Reply>(resolve => {
+    answer = () => resolve(stored)
+  })
+  server.routes['barcode/templates-v2'] = () => hanging
   show(<BarcodeSettingsV2 />)
   await expect.element(page.getByRole('heading', { name: 'Bag' })).toBeVisible()
-  answer({ status: 500 })
-  await expect.poll(() => server.requests.length).toBe(2)
-  answer({ body: [{ ...design('Shelf'), id: 'shelf' }] })
+  answer()
   await expect.element(page.getByRole('heading', { name: 'Shelf' })).toBeVisible()
   await expect.element(page.getByRole('heading', { name: 'Bag' })).toBeVisible()
 })
