@@ -15,6 +15,8 @@ export function useTypeOver() {
       input.select()
     },
     onInput({ currentTarget: input }: FormEvent<HTMLInputElement>) {
+      // On a busy device several digits wait to be read.
+      clearTimeout(reading.current)
       // Once the form has taken it over, without what does not fit.
       reading.current = setTimeout(() => {
         typed.current = input.value
