@@ -29,36 +29,34 @@ function Supplier() {
 
 beforeEach(() => onSubmit.mockClear())
 
-test.each(['Enter', 'Tab', 'Save', 'Save and keep the focus'])(
-  '%s takes what was typed over the former choice',
-  async end => {
-    show(<Supplier />)
-    await userEvent.click(page.getByLabelText('Supplier'))
-    await userEvent.keyboard('tea house')
-    await expect.element(page.getByRole('option', { name: 'Tea House', exact: true })).toBeVisible()
-    if (end.startsWith('Save'))
-      await userEvent.click(page.getByRole('button', { name: end, exact: true, includeHidden: true }))
-    else await userEvent.keyboard(`{${end}}`)
-    await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
-    await expect.element(page.getByLabelText('Supplier')).toHaveValue('Tea House')
-    expect(onSubmit).toHaveBeenCalledTimes(end.startsWith('Save') ? 1 : 0)
-  },
-)
+const ENDS = ['Enter', 'Tab', 'Save', 'Save and keep the focus']
 
-test.each(['Enter', 'Tab', 'Save', 'Save and keep the focus'])(
-  'a name that nobody has is a fault, and %s does not save',
-  async end => {
-    show(<Supplier />)
-    await userEvent.click(page.getByLabelText('Supplier'))
-    await userEvent.keyboard('te house')
-    if (end.startsWith('Save'))
-      await userEvent.click(page.getByRole('button', { name: end, exact: true, includeHidden: true }))
-    else await userEvent.keyboard(`{${end}}`)
-    await expect.element(page.getByRole('alert')).toHaveTextContent('Choose one from the list.')
-    expect(onSubmit).not.toHaveBeenCalled()
-    await expect.element(page.getByLabelText('Supplier')).toHaveValue('te house')
-  },
-)
+/** With a key, or with a press on a button of this name. */
+const leaveBy = (end: string) =>
+  end.startsWith('Save')
+    ? userEvent.click(page.getByRole('button', { name: end, exact: true, includeHidden: true }))
+    : userEvent.keyboard(`{${end}}`)
+
+test.each(ENDS)('%s takes what was typed over the former choice', async end => {
+  show(<Supplier />)
+  await userEvent.click(page.getByLabelText('Supplier'))
+  await userEvent.keyboard('tea house')
+  await expect.element(page.getByRole('option', { name: 'Tea House', exact: true })).toBeVisible()
+  await leaveBy(end)
+  await expect.element(page.getByRole('status')).toHaveTextContent('Tea House')
+  await expect.element(page.getByLabelText('Supplier')).toHaveValue('Tea House')
+  expect(onSubmit).toHaveBeenCalledTimes(end.startsWith('Save') ? 1 : 0)
+})
+
+test.each(ENDS)('a name that nobody has is a fault, and %s does not save', async end => {
+  show(<Supplier />)
+  await userEvent.click(page.getByLabelText('Supplier'))
+  await userEvent.keyboard('te house')
+  await leaveBy(end)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Choose one from the list.')
+  expect(onSubmit).not.toHaveBeenCalled()
+  await expect.element(page.getByLabelText('Supplier')).toHaveValue('te house')
+})
 
 test('Escape gives up what was typed, for good', async () => {
   show(<Supplier />)
