@@ -80,6 +80,14 @@ test('a sign-out holds when the power is cut right after it', async () => {
   expect(await nextPage().isAuthenticated()).toBe(false)
 })
 
+test('a branch that was chosen offline holds when the power is cut right after it', async () => {
+  const { service } = await signedIn()
+  server.isOnline = false
+  await cutPowerAfter(() => service.switchBranch(11, 1))
+  sessionStorage.clear()
+  expect((await nextPage().getUser())?.branch_id).toBe(11)
+})
+
 test.each<[string, Reply, boolean]>([
   ['401', { status: 401 }, false],
   ['403', { status: 403, body: { detail: 'No' } }, true],

@@ -124,9 +124,13 @@ export async function restoreSession(): Promise<Session | null> {
 /** Never fails: what could not be stored lives on in memory until the page is closed. */
 export async function saveSession(session: Session): Promise<void> {
   writeSettingsCopy(session)
-  await writeDatabaseCopy(session).catch(error => {
-    console.warn('The auth database took no session; the settings store keeps it:', error)
-  })
+  await Promise.all([
+    // Or a till whose power is cut would go on in the branch that it had left.
+    copySettings(TOKEN_KEY, USER_KEY, SIGNED_OUT_KEY, LAST_PLACE_KEY),
+    writeDatabaseCopy(session).catch(error => {
+      console.warn('The auth database took no session; the settings store keeps it:', error)
+    }),
+  ])
 }
 
 /** What another window has stored for the same person, in the same branch. */
