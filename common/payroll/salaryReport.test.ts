@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TimecardFields } from '../records/fields/payroll'
+import { findDoubledDays } from './doubledShifts'
 import { computeSalaryReport } from './salaryReport'
 
 const card = (day: number, fields: Partial<TimecardFields> = {}): TimecardFields => ({
@@ -47,4 +48,15 @@ test('an advance on a card is deducted, a payment has its business day, and a ca
   expect(report.deductions.advances.map(one => one.date)).toEqual(['2025-03-02', '2025-03-01'])
   expect(report.netPay).toBe(586)
   expect(report.loans).toMatchObject({ dueAmount: 300, activeLoans: 1, outstandingTotal: 900 })
+})
+
+test('hours that two devices have stored are found, and shifts that follow one another are not', () => {
+  const shift = (day: number, from: string, to: string | null) =>
+    card(day, { clock_in: `2025-03-0${day}T${from}Z`, clock_out: to && `2025-03-0${day}T${to}Z` })
+  const cards = [
+    ...[shift(1, '08:00:00', '12:00:00'), shift(1, '12:00:00', '17:00:00')],
+    ...[shift(2, '08:00:00', '17:00:00'), shift(2, '07:58:00', '12:00:00')],
+    ...[shift(3, '08:00:00', null), shift(3, '09:00:00', '10:00:00')],
+  ]
+  expect(findDoubledDays(cards)).toEqual(['2025-03-02', '2025-03-03'])
 })

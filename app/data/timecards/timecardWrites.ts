@@ -1,3 +1,4 @@
+import { sharedMs } from '../../../common/payroll/doubledShifts'
 import {
   getEmployeePaySettings,
   prorateAllowances,
@@ -87,13 +88,6 @@ async function requireCard(records: Records, ref: RecordRef): Promise<Timecard> 
   const card = await records.get('timecards', ref)
   if (!card) throw new Refusal('Timecard not found')
   return card
-}
-
-/** How long two shifts run side by side. An open one has no end yet. */
-function sharedMs(one: Partial<Timecard>, other: Partial<Timecard>): number {
-  const starts = [one, other].map(card => getApiDateTimeMs(card.clock_in))
-  const ends = [one, other].map(card => getApiDateTimeMs(card.clock_out) || Infinity)
-  return starts.every(Boolean) ? Math.max(0, Math.min(...ends) - Math.max(...starts)) : 0
 }
 
 /**

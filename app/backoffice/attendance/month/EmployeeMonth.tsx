@@ -23,6 +23,7 @@ import { isApproved } from '../entry/isApproved'
 import { AttendanceRecordDetailsDialog } from './AttendanceRecordDetailsDialog'
 import { AttendanceTable } from './AttendanceTable'
 import { mergeAttendanceWithDayOffs, summarizeAttendance } from './attendance'
+import { DoubledHours } from './DoubledHours'
 import { PrintSlipButton } from './PrintSlipButton'
 
 async function readMonth(employee: Employee, month: DayRange) {
@@ -101,6 +102,7 @@ export function EmployeeMonth({ employee, month }: Props) {
         ]}
       />
       <Message isFault>{task.fault}</Message>
+      <DoubledHours cards={data.cards} />
       <section className="ui-card overflow-clip p-0">
         <div className="grid gap-1 px-5 pt-4">
           <div className="flex flex-wrap items-baseline justify-between gap-x-4">

@@ -4,6 +4,7 @@ import { employeeName } from '../../../data/employees/employees'
 import { Card } from '../../../ui/controls/Card'
 import { type Fact, Facts } from '../../../ui/lists/Facts'
 import { Figures } from '../../../ui/page/Figures'
+import { DoubledHours } from '../../attendance/month/DoubledHours'
 import { EmployeeAvatar } from '../../staff/EmployeeAvatar'
 import { Advances, DailyBreakdown, DayOffs, Loans } from './ReportLists'
 
@@ -35,6 +36,7 @@ export function ReportSheet({ report }: { report: SalaryReport }) {
           {formatDisplayDate(period.startDate)} → {formatDisplayDate(period.endDate)}
         </p>
       </div>
+      <DoubledHours cards={report.dailyRows} />
       <Figures
         label="Summary"
         figures={[
