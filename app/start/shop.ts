@@ -9,7 +9,7 @@ import { onAppEvent } from '../foundation/events'
 import { setComingSource } from '../storage/live/useRecordsComing'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
 import { webSocketService } from '../sync/realtime/webSocketService'
-import { areProductsComing, awaitArrival } from '../sync/service/arrival'
+import { areRecordsComing, awaitArrival } from '../sync/service/arrival'
 import { clearPosCashier, readPosCashierSession } from '../till/access/cashierSession'
 import { clearApprovalLog } from '../till/approvals/approvalLog'
 import { createServiceRunner } from './serviceRunner'
@@ -27,7 +27,7 @@ setTillCashierSource(readPosCashierSession, () => {
 })
 setArrivalSource(awaitArrival)
 // Staff, customers and suppliers come with the products.
-setComingSource(areProductsComing)
+setComingSource(areRecordsComing)
 onAppEvent('sessionEnded', clearPosCashier)
 onAppEvent('sessionEnded', clearApprovalLog)
 // Whoever signs in next would sell into the drawer of the one before him.

@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react'
 
 const ASK_AGAIN_MS = 2_000
 
-let areRecordsComing: () => Promise<boolean> = async () => false
+/** Goods come first, with people; the bills of years follow. */
+export type ComingRecords = 'goods' | 'bills'
+
+let areRecordsComing: (records: ComingRecords) => Promise<boolean> = async () => false
 
 /** Sync lies above; the start-up hands over the function that knows how far the first download is. */
 export function setComingSource(source: typeof areRecordsComing): void {
@@ -10,14 +13,14 @@ export function setComingSource(source: typeof areRecordsComing): void {
 }
 
 /** Whether a list is empty only because this device is new; undefined until that is known. */
-export function useRecordsComing(isEmpty: boolean): boolean | undefined {
+export function useRecordsComing(isEmpty: boolean, records: ComingRecords = 'goods'): boolean | undefined {
   const [areComing, setComing] = useState<boolean>()
   useEffect(() => {
     if (!isEmpty) return
     let timer = 0
     const ask = async () => {
       // A database that does not open is told of by whoever reads the list.
-      const answer = await areRecordsComing().catch(() => undefined)
+      const answer = await areRecordsComing(records).catch(() => undefined)
       setComing(answer)
       if (answer !== false && timer >= 0) timer = window.setTimeout(ask, ASK_AGAIN_MS)
     }
@@ -26,6 +29,6 @@ export function useRecordsComing(isEmpty: boolean): boolean | undefined {
       window.clearTimeout(timer)
       timer = -1
     }
-  }, [isEmpty])
+  }, [isEmpty, records])
   return isEmpty ? areComing : false
 }

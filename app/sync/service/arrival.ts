@@ -1,5 +1,6 @@
 import { authService } from '../../auth/authService'
 import type { Arrival } from '../../data/registers/arrival'
+import type { ComingRecords } from '../../storage/live/useRecordsComing'
 import { pullClient } from '../pull/pullClient'
 import { syncV3Client } from '../stream/client'
 import { readV3State } from '../stream/streamState'
@@ -27,12 +28,12 @@ export async function awaitArrival({
   return !user || (await readV3State(user)).initialDone ? 'unreachable' : 'cutOff'
 }
 
-/** Of a new device, which takes goods for unknown that the shop has long had. */
-export async function areProductsComing(): Promise<boolean> {
+/** Of a new device, which takes for unknown what the shop has long had. */
+export async function areRecordsComing(records: ComingRecords): Promise<boolean> {
   const user = await authService.getUser()
   if (!user || !syncV3Client.isActive()) return false
   const { initialDone, snapWm } = await readV3State(user)
-  return !initialDone && !(Number(snapWm?.stage) >= 1)
+  return !initialDone && (records === 'bills' || !(Number(snapWm?.stage) >= 1))
 }
 
 async function awaitStream(withinMs: number, connectWithinMs: number): Promise<Arrival | null> {

@@ -9,7 +9,7 @@ import { detectedPrinters } from '../../printing/printers/detection'
 import { useChoice } from '../../printing/printers/printerChoice'
 import type { ReceiptPrinter } from '../../printing/printers/receiptPrinter'
 import { refusalOf } from '../../printing/printers/refusalOf'
-import { areProductsComing } from '../../sync/service/arrival'
+import { areRecordsComing } from '../../sync/service/arrival'
 import { useIsOnline } from '../../sync/status/link'
 import { readSyncFacts } from '../../sync/status/useSyncStatus'
 import { Icon } from '../../ui/controls/Icon'
@@ -85,7 +85,7 @@ function SyncPills({ till }: { till: Till }) {
   const now = useNow(getClockTickMs())
   const { id, business_id, branch_id } = till.scope
   const user = { id: Number(id), business_id: Number(business_id), branch_id: Number(branch_id) }
-  const read = async () => ({ ...(await readSyncFacts(user)), isNew: await areProductsComing() })
+  const read = async () => ({ ...(await readSyncFacts(user)), isNew: await areRecordsComing('goods') })
   const { data } = usePanelData(till, 'sync', ['outbox'], read, now)
   if (!data) return null
   const { pending, failed } = data

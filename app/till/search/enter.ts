@@ -1,7 +1,7 @@
 import { plainText } from '../../../common/text/cleanText'
 import type { Product } from '../../data/products/product'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
-import { areProductsComing } from '../../sync/service/arrival'
+import { areRecordsComing } from '../../sync/service/arrival'
 import { runPosSessionGate } from '../access/runGate'
 import { openBillByCode } from '../bills/openBills'
 import { discountBill } from '../cart/discounts'
@@ -181,7 +181,7 @@ async function lookUpCode(
     return
   }
   if (fault) showScanFault(fault, 5000)
-  else if (await areProductsComing())
+  else if (await areRecordsComing('goods'))
     showScanFault(
       navigator.onLine
         ? 'The products are still on their way to this device. Scan it again in a moment.'
