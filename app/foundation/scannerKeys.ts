@@ -11,6 +11,8 @@ const SHORTEST_CODE = 4
 /** Tells the codes of a scanner from what a hand types, by the times at which the keys went down. */
 export function createScannerKeys() {
   let run = ''
+  /** Digits that came at a scanner's speed right before the run: it halted in the midst of the code. */
+  let begun = ''
   /** The last ones in a row, at the pace of a slow scanner. */
   let digits = ''
   /** With what came right before the run, which may belong to it: scanners pause. */
@@ -29,6 +31,7 @@ export function createScannerKeys() {
       lastField = field
       const goesOn = gap < LONGEST_SCANNER_PAUSE_MS
       burst = goesOn ? burst + key : key
+      if (gap >= SCANNER_GAP_MS) begun = goesOn && /^\d{2,}$/.test(run) ? begun + run : ''
       run = gap < SCANNER_GAP_MS ? run + key : key
       digits = /\d/.test(key) ? (gap < SLOW_SCANNER_GAP_MS ? digits : '') + key : ''
       isScanned = (goesOn && isScanned) || run.length >= SHORTEST_CODE
@@ -42,8 +45,8 @@ export function createScannerKeys() {
       const last = isSlowCode && digits.length > run.length ? digits : run
       const code = last.length >= SHORTEST_CODE ? last : burst
       ended = burst
-      endedCode = code
-      run = digits = burst = ''
+      endedCode = code === run && /^\d+$/.test(run) ? begun + run : code
+      run = begun = digits = burst = ''
       isScanned = false
       lastAt = at
       return isCode ? code : null

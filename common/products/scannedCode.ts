@@ -1,6 +1,9 @@
 /** Codes of goods are at least so long; shorter ones may be figures that somebody types fast. */
 export const SHORTEST_GOODS_CODE = 8
 
+/** As long a row of digits as stands under bars, and no hand types by chance. */
+export const isGoodsCode = (text: string) => text.length >= SHORTEST_GOODS_CODE && /^\d+$/.test(text)
+
 /** Told where a scan went into a count: saved, it would order or book millions. */
 export const LIKE_A_CODE = 'That looks like a barcode. Save or cancel this item before you scan the next one.'
 

@@ -117,6 +117,12 @@ test('what was left in the bar is no part of the next code', async () => {
   await pause()
   scan('6')
   await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe('4796555555556')
+
+  // Nor of one that comes as slowly as a hand types.
+  await typeByHand('5')
+  await new Promise(resolve => setTimeout(resolve, 500))
+  await typeByHand(...'4791234567890', 'Enter')
+  expect(lines()).toEqual([['4791234567890', 1]])
 })
 
 test('a scanner may pause within a code, also while the products are not in memory yet', async () => {

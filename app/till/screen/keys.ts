@@ -1,4 +1,4 @@
-import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
+import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isEmployeeQrCode } from '../../../common/staff/cardCodes'
 import { isPosInBackground } from '../../foundation/performance'
 import { createScannerKeys, SCANNER_GAP_MS } from '../../foundation/scannerKeys'
@@ -65,13 +65,17 @@ export function listenToKeys(till: Till): () => void {
     // Still down from the form that it has just sent off: it must not begin a payment.
     if (repeat) return true
     const scanned = scanner.end(timeStamp)
+    const burst = scanner.withPauses()
     const typed = till.getState().entry.searchText.trim()
     if (scanned) {
       scannedAt = timeStamp
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
-      const code = [typed, scanned].find(isKnown) ?? scanner.withPauses()
+      const code = [typed, scanned].find(isKnown) ?? burst
       handleBarcodeScan(till, isKnown(code) || isWhole(code, typed) ? code : typed, typed)
     } else if (!typed && isButton(target)) return false
+    else if (isGoodsCode(burst) && isKnown(burst) && !isKnown(typed))
+      // The scanner is slow, and something stood in the bar before it.
+      handleBarcodeScan(till, burst, typed)
     else if (typed || timeStamp - scannedAt > SECOND_ENTER_MS) handleKeyboardEnter(till)
     return true
   }

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react'
-import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
+import { isGoodsCode } from '../../../common/products/scannedCode'
 import { showToast } from '../../foundation/events'
 import { createScannerKeys } from '../../foundation/scannerKeys'
 import { createFormerValues, writeInto } from './formerValues'
@@ -32,7 +32,7 @@ export function createTextGuard(): (event: KeyboardEvent) => void {
     }
     // A quick hand, too, types names, but no digits at this pace.
     const code = (key === 'Enter' && scanner.end(timeStamp) && scanner.withoutHand()) || ''
-    if (code.length < SHORTEST_GOODS_CODE || !/^\d+$/.test(code)) return
+    if (!isGoodsCode(code)) return
     event.preventDefault()
     event.stopPropagation()
     if (isForCode) return writeInto(target, code)

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
-import { SHORTEST_GOODS_CODE } from '../../../../common/products/scannedCode'
+import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../../common/products/scannedCode'
 import { showToast } from '../../../foundation/events'
 import { createScannerKeys } from '../../../foundation/scannerKeys'
 import { focusEntry } from './enterOrder'
@@ -13,7 +13,6 @@ const NAMES = [
   ['[data-entry=productName]', 'productName'],
   ['[data-entry=variety]', 'variantName'],
 ] as const
-const GOODS_CODE = new RegExp(`^\\d{${SHORTEST_GOODS_CODE},}$`)
 
 /**
  * A scanner types into whatever has the focus. In a figure its code would be stock or money, and its Enter would save
@@ -58,7 +57,7 @@ function takeFromName(form: ProductFormStore, field: Element, scanned: string): 
   // A product that is being edited keeps its own.
   const mayTake = state.fieldSettings.barcode && !(state.isEdit && state.barcode)
   const text = name && mayTake ? state[name].trim() : ''
-  const code = [text, scanned].find(one => GOODS_CODE.test(one) && text.endsWith(one))
+  const code = [text, scanned].find(one => isGoodsCode(one) && text.endsWith(one))
   if (!name || !code) return false
   const rest = text.slice(0, -code.length)
   const known =
