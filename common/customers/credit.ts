@@ -43,7 +43,9 @@ export function creditCentsOf(sale: Sale | null | undefined): number {
   const method = plainText(sale.payment_method)
   if (!isCreditMethod(method)) return 0
   if (/^credit[\s_]*sale$/.test(method)) return total
-  const written = readCents(/credit[\s_-]*sale\D*(\d[\d,]*(?:\.\d+)?)/.exec(method)?.[1]?.replaceAll(',', ''))
+  const written = readCents(
+    /credit[\s_-]*sale\D{0,20}(\d[\d,]*(?:\.\d+)?)/.exec(method)?.[1]?.replaceAll(',', ''),
+  )
   return total < 0 ? Math.max(total, 0 - written) : written
 }
 

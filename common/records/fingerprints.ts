@@ -165,7 +165,7 @@ export function normNum(value: unknown): string {
   if (!Number.isFinite(number)) return text
   const whole = Math.round(number)
   if (Math.abs(number - whole) < 1e-9) return String(whole + 0)
-  const fixed = number.toFixed(6).replace(/\.?0+$/, '')
+  const fixed = number.toFixed(6).replace(/\.0+$|(?<!0)0+$/, '')
   return fixed === '-0' ? '0' : fixed
 }
 

@@ -66,11 +66,15 @@ function soundValue(form: string, value: unknown): unknown {
   if (Array.isArray(value)) return form.includes('l') ? value : null
   if (typeof value === 'object') return form.includes('s') ? value : null
   if (typeof value !== 'string') return /[ny]/.test(form) ? value : form === 't' ? String(value) : null
-  if (value.length > LONGEST_TEXT && !/^(data:|[[{])/.test(value)) return value.slice(0, LONGEST_TEXT)
+  if (value.length > LONGEST_TEXT && !/^data:/.test(value) && !isStoredList(value))
+    return value.slice(0, LONGEST_TEXT)
   if (isTyped || /^\s*[[{]/.test(value)) return value
   // Older records hold a single picture without its list.
   return form === 'l' && value !== '' ? [value] : null
 }
+
+/** What only begins like one is a text, and takes a page as long as one. */
+const isStoredList = (text: string) => /^[[{]/.test(text) && Boolean(readStoredJson(text))
 
 const MOST_BYTES = 1_000_000
 

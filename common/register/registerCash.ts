@@ -27,7 +27,9 @@ export const reasonOfEdit = (saleNumber: unknown) => `Edited bill #${saleNumber}
 
 export const isCardEntry = ({ method }: CashEntry) => String(method ?? '').toLowerCase() === 'card'
 
-export const cashCentsOf = (entries: readonly CashEntry[]) => sumOf(entries, entry => readCents(entry.amount))
+/** Less than nothing was never moved: it would hide money that is missing. */
+export const cashCentsOf = (entries: readonly CashEntry[]) =>
+  sumOf(entries, entry => Math.max(0, readCents(entry.amount)))
 
 /** What the movements of a register have added to its drawer. */
 export function movedCents({ cash_ins, cash_outs }: RegisterSession): number {

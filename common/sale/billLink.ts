@@ -17,7 +17,7 @@ export function isBillLookupInput(text: unknown): boolean {
 export function sanitizeBillLookupId(text: unknown): string {
   const input = clean(text)
   if (isLink(input)) return extractBillIdFromInput(input) ?? ''
-  return input.replace(/^#+/, '').replace(/^[\\\s]+|[\\\s]+$/g, '')
+  return input.replace(/^#+/, '').replace(/^[\\\s]+|(?<![\\\s])[\\\s]+$/g, '')
 }
 
 export function extractBillIdFromInput(text: unknown): string | null {
@@ -25,7 +25,7 @@ export function extractBillIdFromInput(text: unknown): string | null {
   if (!isBillLookupInput(input)) return null
   if (!isLink(input)) return sanitizeBillLookupId(input) || null
   try {
-    const path = new URL(input.replace(/\\+$/, '')).pathname.replace(/\/+$/, '')
+    const path = new URL(input.replace(/(?<!\\)\\+$/, '')).pathname.replace(/(?<!\/)\/+$/, '')
     const id = BILL_PATHS.map(form => form.exec(path)?.[1]).find(Boolean)
     if (id) return sanitizeBillLookupId(decodeURIComponent(id)) || null
     // A short link may have any path; bill numbers have six characters.

@@ -9,7 +9,7 @@ export function withDecimalPoint(typed: string): string {
 /** Null when the text is not one amount. It may end with its point, as it does while it is being typed. */
 export function readTypedAmount(typed: string): number | null {
   const plain = withDecimalPoint(typed.trim())
-  return /^(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
+  return /^(\d+(\.\d*)?|\.\d+)$/.test(plain) ? Number(plain) : null
 }
 
 /** The same for a text that may have a sign. Several commas can only group, however far the typing has come. */
@@ -20,5 +20,5 @@ export function toPlainFigure(typed: string): string {
 /** A figure of a form, which may be negative. Null when the text is empty or no number. */
 export function readTypedFigure(typed: string): number | null {
   const plain = toPlainFigure(typed.trim())
-  return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
+  return /^-?(\d+(\.\d*)?|\.\d+)$/.test(plain) ? Number(plain) : null
 }

@@ -102,7 +102,7 @@ function readZonedText(text: string): number | null {
   if (/z$/i.test(iso)) return Date.parse(iso)
   const offset = ZONE_SUFFIX.exec(iso)
   if (!offset) return null
-  const bare = iso.replace(/\s*[+-]\d{2}(?::?\d{2})?$/, '')
+  const bare = iso.replace(/(?:(?<!\s)\s+)?[+-]\d{2}(?::?\d{2})?$/, '')
   return Date.parse(`${bare}${offset[1]}:${offset[2] ?? '00'}`)
 }
 

@@ -23,7 +23,7 @@ interface Line {
   gift_voucher_discount_percent?: unknown
 }
 
-const VALIDITY_SUFFIX = /\s*\(Valid: ([^,)]+)(?:, ([\d.]+)% off)?\)\s*$/i
+const VALIDITY_SUFFIX = /(?:(?<!\s)\s+)?\(Valid: ([^,()]+)(?:, ([\d.]+)% off)?\)\s*$/i
 
 export const voucherProductId = (code: string) => `quick-item-gv-${code}`
 

@@ -18,7 +18,7 @@ export function requiredField(name: string, maxLength: number, minLength = 1) {
   return textField(name, maxLength).min(minLength, `${name} ${tooShort}`)
 }
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+const EMAIL = /^[^\s@]+@[^\s@.]+(?:\.[^\s@.]+)+$/
 
 export function emailField() {
   return requiredField('The email', 255).regex(EMAIL, 'Please enter a valid email address.').toLowerCase()

@@ -78,6 +78,27 @@ test.each([
   },
 )
 
+test('a closed drawer expects the cash of bills that come after its close, unless it was counted before them', async () => {
+  const { update, register, push, addProduct } = await openDrawer()
+  const soap = await addProduct()
+  const closed_at = '2026-03-01T12:00:00.000Z'
+  await update('a', { status: 'closed', closed_at, closing_cash: 100, expected_balance: 100, difference: 0 })
+  const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
+  for (const created_at of ['2026-03-01T11:00:00.000Z', '2026-03-01T13:00:00.000Z'])
+    await push([sale(soap, 2, { ...paid, created_at })])
+  expect(await register()).toMatchObject({ expected_balance: 400, difference: -300 })
+})
+
+test('nobody takes money out of a drawer by paying less than nothing', async () => {
+  const { update, register, push } = await openDrawer()
+  const data = { cash_register_id: 'REG-1', payment_method: 'cash', amount: -50 }
+  const { errors } = await push([{ entity: 'customer_payment', action: 'create', local_id: 'minus', data }])
+  expect(errors).toMatchObject([{ error: 'Payment amount must be greater than 0' }])
+  const cash_ins = [{ local_id: 'minus', amount: -50, reason: 'Float' }]
+  await update('a', { status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closing_cash: 50, cash_ins })
+  expect(await register()).toMatchObject({ expected_balance: 100, difference: -50 })
+})
+
 test('what was moved before the close and arrives after it is kept, and the counts of close and recall stand', async () => {
   const { owner, id, update, register } = await openDrawer()
   const closed_at = '2026-03-01T12:00:00.000Z'

@@ -1,12 +1,14 @@
 import { readCents, sumOf, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
-import { isRefundReceipt, isReportableSale } from '../../common/sale/classification'
+import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
 import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
+import { returnedCents } from '../records/effects/returns'
+import { type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
 
@@ -26,13 +28,13 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const vouchers = new Map(found.map(voucher => [compactVoucherCode(voucher.code), voucher]))
   const movements: Movement[] = []
   const tokens = await readTokens(records, businessId, bills)
-  const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill, tokens)]))
+  const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill, tokens) - unpaidCents(bill)]))
   const spentAt = await readFirstSpends(records, businessId, found)
 
   for (const { bill, move } of moves) {
     const before = vouchers.get(move.code)
     const bill_number = String(bill.sale_number ?? '') || null
-    const paidCents = Math.min(unspent.get(bill) ?? 0, readCents(before?.initial_value))
+    const paidCents = Math.min(Math.max(0, unspent.get(bill) ?? 0), readCents(before?.initial_value))
     const isReduced = before !== undefined && isReducedBy(bill, before, paidCents)
     const early = before && move.sold && !before.sold_at ? spentAt.get(before.id) : undefined
     const trouble =
@@ -114,9 +116,8 @@ export async function readTokens(
   const named = bills.flatMap(bill => readStoredList<Fields>(bill.items)).map(tokenOf)
   const ids = [...new Set(named.filter(Boolean))]
   if (ids.length === 0) return new Map()
-  const rows = await records.query<{ token_id: string; amount: unknown }>(
-    `select data->>'token_id' as token_id, coalesce(data->>'amount', data->>'exchange_value') as amount
-       from exchange_tokens token
+  const rows = await records.query<RecordRow>(
+    `select * from exchange_tokens token
       where business_id = $1 and data->>'token_id' = any($2) and deleted_at is null
         and (data->>'status' is distinct from 'completed' or data->>'new_bill_number' = any($3))
         and not exists (
@@ -126,7 +127,12 @@ export async function readTokens(
              and line.data->>'sale_id' <> all($4))`,
     [businessId, ids, bills.map(({ sale_number }) => String(sale_number)), bills.map(({ id }) => String(id))],
   )
-  return new Map(rows.map(({ token_id, amount }) => [token_id, readCents(amount)]))
+  const worth = new Map<string, number>()
+  for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
+    const cents = readCents(token.amount ?? token.exchange_value)
+    worth.set(String(token.token_id), Math.min(cents, await returnedCents(records, token)))
+  }
+  return worth
 }
 
 const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
@@ -145,6 +151,14 @@ export function centsForVouchers(bill: Bill, tokens: Map<string, number>): numbe
   for (const token of back.keys()) tokens.delete(token)
   const goodsPaid = Math.max(0, goods - Math.max(0, readCents(bill.discount_amount)))
   return Math.max(0, readCents(bill.total_amount) + returned - goodsPaid)
+}
+
+/** What the bill says was paid by vouchers that it does not name, or is owed by nobody. */
+function unpaidCents({ payment_method, total_amount, gift_vouchers, ...bill }: Bill): number {
+  const { gift_voucher, credit_sale } = splitPaymentAmount(payment_method, total_amount)
+  const spent = sumOf(readStoredList<Fields>(gift_vouchers), ({ amount }) => Math.max(0, readCents(amount)))
+  const isOwed = Boolean(bill.customer_id || bill.customer_local_id || bill.employee_id)
+  return Math.max(0, readCents(gift_voucher) - spent) + (isOwed ? 0 : readCents(credit_sale))
 }
 
 /** Older tills take a discount on the bill off its vouchers too. The customer has paid the rest, and holds the card. */

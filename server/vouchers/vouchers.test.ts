@@ -81,6 +81,8 @@ test.each([
     { total_amount: 0, payments: [], items: [{ quantity: -1, line_total: -1000 }] },
     0,
   ],
+  ['a voucher that the bill does not name', { payment_method: 'gift_voucher' }, 0],
+  ['a debt of nobody', { payment_method: 'credit_sale' }, 0],
   ['a part of it', { total_amount: 1050, payments: [{ method: 'cash', amount: 1050 }] }, 900],
 ])('a voucher that is sold for %s stays unsold and pays for nothing', async (_, bill, amount) => {
   const { generate, push, lookUp, get } = await voucherShop()
@@ -98,17 +100,28 @@ test.each([
 test('goods that came back pay for one voucher, however many bills name their exchange token', async () => {
   const { generate, push, lookUp } = await voucherShop()
   const vouchers = await generate(4)
-  const token = { token_id: 'EXCH-1', amount: 1000, status: 'pending' }
-  await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data: token }])
+  const line = { local_id: 'radio', product_name: 'Radio', quantity: 2, line_total: 2000 }
+  const sold = sale(0, 2, { total_amount: 2000, items: [line] })
+  const tokenOf = (token_id: string, fields: object = { local_sale_id: sold.local_id }) => ({
+    ...({ entity: 'exchange_token', action: 'create', local_id: token_id } as const),
+    data: {
+      ...{ token_id, amount: 1000, status: 'pending', ...fields },
+      products: [{ sale_item_local_id: 'radio', quantity: 1 }],
+    },
+  })
+  await push([sold, tokenOf('EXCH-1'), tokenOf('EXCH-2', {})])
   const back = {
     is_exchange_return: true,
-    exchange_token_id: token.token_id,
+    exchange_token_id: 'EXCH-1',
     quantity: -1,
     line_total: -1000,
   }
-  const bills = vouchers.map(({ code }) =>
-    selling(code, {}, { total_amount: 0, payments: [], items: [back] }),
-  )
+  const billOf = ({ code }: { code: string }, item: object) =>
+    selling(code, {}, { total_amount: 0, payments: [], items: [item] })
+  // It names no bill on which anybody had paid for the goods.
+  const free = await push([billOf(vouchers[0], { ...back, exchange_token_id: 'EXCH-2' })])
+  expect(free.conflicts).toHaveLength(1)
+  const bills = vouchers.map(voucher => billOf(voucher, back))
   for (const [sent, unsold] of [
     [bills.slice(0, 2), 1],
     [bills, 3],

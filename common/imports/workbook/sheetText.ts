@@ -40,7 +40,7 @@ export function surveySheet(xml: string, headerRow: number) {
   mapRows(xml, (row, _prefix, _attributes, inner) => {
     for (const cell of cellsOf(inner)) {
       survey.lastColumn = Math.max(survey.lastColumn, cell.column)
-      const text = row === headerRow && cell.xml.replace(/<[^>]*>/g, '')
+      const text = row === headerRow && cell.xml.replace(/<[^<>]*>/g, '')
       if (text && !survey.headers.has(text)) survey.headers.set(text, cell.column)
     }
     return null
@@ -76,7 +76,7 @@ export function widenDimension(xml: string, lastColumn: number, lastRow: number)
   return xml.replace(
     /(<(?:[\w.-]+:)?dimension\s[^>]*?ref\s*=\s*["'])([^"']*)/,
     (_, start: string, range: string) => {
-      const oldLastRow = Number(/\d+$/.exec(range)?.[0] ?? 0)
+      const oldLastRow = Number(/(?<!\d)\d+$/.exec(range)?.[0] ?? 0)
       return `${start}A1:${columnNumberToLetters(lastColumn)}${Math.max(oldLastRow, lastRow)}`
     },
   )

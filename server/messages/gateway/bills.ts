@@ -38,7 +38,7 @@ export async function customerOf(queries: Queries, sale: ShopRecord) {
 }
 
 /** The link differs with the address under which a till knows this server. */
-const withoutLink = (text: string) => text.replace(/\s+-+\n.*\nhttp\S+$/, '')
+const withoutLink = (text: string) => text.replace(/(?<!\s)\s+-+\n.*\nhttp\S+$/, '')
 
 /** One message for each text and number: a bill that is on its way, or may have arrived, gives that message. */
 export async function queueBill(

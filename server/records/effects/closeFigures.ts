@@ -32,12 +32,19 @@ export async function readTakings(
  * A close says what its device knew. Where more cash has come into the drawer by the bills that are here, that much must
  * have been in it: otherwise money could be taken and nothing would be missing. Expenses may still be on their way.
  */
-export async function figuresOfClose(records: RecordWriter, closed: ShopRecord): Promise<Fields> {
+export async function figuresOfClose(
+  records: RecordWriter,
+  closed: ShopRecord,
+  isCounted: (taken: ShopRecord) => boolean = () => true,
+): Promise<Fields> {
   const [sales, customerPayments] = await Promise.all([
     readTakings(records, 'sales', closed),
     readTakings(records, 'customer_payments', closed),
   ])
-  const known = summarizeRegister(closed, { sales, customerPayments })
+  const known = summarizeRegister(closed, {
+    sales: sales.filter(isCounted),
+    customerPayments: customerPayments.filter(isCounted),
+  })
   const { expected, counted } = storedCashOf(closed)
   const knownCents = readCents(known.expectedBalance) - readCents(closed.total_expenses)
   const expectedCents = Math.max(knownCents, readCents(expected))

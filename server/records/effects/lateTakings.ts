@@ -15,8 +15,8 @@ import type { NewRow, RecordWriter } from '../write'
 import { readTakings } from './closeFigures'
 import type { Fields } from './effects'
 import { findAlike } from './find'
+import { closedDrawersOf, expectLateCash } from './lateCash'
 import { transactions } from './ledger'
-import { isClosed } from './registers'
 
 /** Cash was counted, and credit is no money yet. */
 const UNBOOKED = ['cash', 'credit_sale']
@@ -30,15 +30,12 @@ export async function bookLateTakings(
   sales: ShopRecord[],
   { isCorrection = false } = {},
 ): Promise<void> {
-  const late = sales.filter(sale => !UNBOOKED.includes(normalizePaymentMethod(sale.payment_method)))
-  const drawers = new Map(late.map(sale => [extractRegisterNumber(sale), sale]))
-  for (const [register_number, { business_id, branch_id }] of drawers) {
-    const place = { business_id, branch_id }
-    const found = await findAlike(records, 'cash_registers', place, { register_number })
-    for (const register of found)
-      if (isClosed(register) && register.close_postings)
-        await bookMissingTakings(records, register, isCorrection)
-  }
+  const booked = sales.filter(sale => !UNBOOKED.includes(normalizePaymentMethod(sale.payment_method)))
+  const closed = isCorrection ? await closedDrawersOf(records, booked) : await expectLateCash(records, sales)
+  const numbers = new Set(booked.map(extractRegisterNumber))
+  for (const register of closed)
+    if (register.close_postings && numbers.has(extractRegisterNumber(register)))
+      await bookMissingTakings(records, register, isCorrection)
 }
 
 /** What decides how much of a bill lies in which account. */

@@ -76,6 +76,10 @@ test('of two devices that print one cheque, the mark of the first stays until it
   await push([update('transaction', 'rent', printedBy('third'))])
   expect(await stored('transactions')).toMatchObject([printedBy('third')])
   await push([update('transaction', 'rent', { cheque_print_status: 'printed' })])
-  await push([update('transaction', 'rent', { ...notPrinted, cheque_print_batch: 'third' })])
-  expect(await stored('transactions')).toMatchObject([{ cheque_print_status: 'printed' }])
+  // Whoever wrote it by hand comes first, too.
+  await push([update('transaction', 'rent', printedBy('fourth'))])
+  await push([update('transaction', 'rent', { ...notPrinted, cheque_print_batch: 'fourth' })])
+  expect(await stored('transactions')).toMatchObject([
+    { cheque_print_status: 'printed', cheque_print_batch: null },
+  ])
 })

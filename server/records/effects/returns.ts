@@ -1,3 +1,4 @@
+import { sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
@@ -5,6 +6,8 @@ import {
   type EarlierReturn,
   isReturnOf,
   isSameGoods,
+  lineValueCents,
+  partOf,
   QUANTITY_ROUNDING,
   returnedQuantities,
   soldQuantityOf,
@@ -142,15 +145,41 @@ async function findOverReturn(
   return undefined
 }
 
+/** What the goods of a token had cost on the bill that it names, as far as they had not come back before. */
+export async function returnedCents(records: Queries, token: ShopRecord): Promise<number> {
+  if (!isServerId(token.sale_id)) return 0
+  const standing = await linesOfSale(records, token.business_id, token.sale_id)
+  const lines = [...standing, ...(await linesOfSale(records, token.business_id, token.sale_id, 'replaced'))]
+  const returned = returnedQuantities(lines, await returnsUpTo(records, token, token.sale_id))
+  return sumOf(productsOf(token), one => {
+    const position = lines.findIndex(line => isReturnOf(line, one))
+    const line = lines[position]
+    if (!line) return 0
+    const sold = soldQuantityOf(line)
+    const tooMany = Math.max(0, (returned[position] ?? 0) - sold)
+    const back = Math.min(sold, Math.abs(readNumber(one.quantity) ?? 0)) - tooMany
+    return Math.max(0, partOf(lineValueCents(line), sold, 0, back))
+  })
+}
+
 export const refundItems: Effects = {
   create: createRefundItems,
   conflictOf: async (records, item) => findOverReturn(records, item, await saleIdOf(records, item), [item]),
 }
 
+/** What was sold changes with its bill, which keeps what stood there. */
 export const saleLines: Effects = {
   find: findSaleLine,
-  // Each till knows only what it has refunded itself, so its "no" takes no mark away.
-  change: (_records, _line, { is_refund, ...changes }) => (is_refund ? { ...changes, is_refund } : changes),
+  create: async () => {
+    throw new Refusal(409, 'The lines of a bill are stored with it')
+  },
+  change: (_records, line, { is_refund, is_exchange, exchange_token_id, deleted_at }) => ({
+    // Each till knows only what it has refunded itself, so its "no" takes no mark away.
+    ...(is_refund ? { is_refund } : {}),
+    // What came back keeps the token that it was paid with.
+    ...(is_exchange && !isExchangeReturn(line as Fields) ? { is_exchange, exchange_token_id } : {}),
+    ...(deleted_at ? { deleted_at } : {}),
+  }),
 }
 
 /**

@@ -192,8 +192,11 @@ test('a refunded line waits for its refund, and marks the bill when all of it ca
   expect(await stored('refunds')).toMatchObject([{ sale_id: sold?.id }])
   expect(sold?.is_refund).toBe(true)
   const [line] = await stored('sale_items')
-  await push([{ entity: 'sale_item', action: 'update', entity_id: line?.id, data: { is_refund: false } }])
-  expect(await stored('sale_items')).toMatchObject([{ is_refund: true }])
+  const rewritten = { is_refund: false, product_name: 'Rice', line_total: 1, sale_id: 1 }
+  await push([{ entity: 'sale_item', action: 'update', entity_id: line?.id, data: rewritten }])
+  expect(await stored('sale_items')).toMatchObject([
+    { is_refund: true, product_name: 'Soap', line_total: line?.line_total, sale_id: sold?.id },
+  ])
 
   // Another till has refunded one of them too. It is told so, also when it has to ask twice.
   const again = { ...lines[0], local_id: unique('again') } as Sent

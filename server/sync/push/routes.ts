@@ -18,12 +18,15 @@ import { applyChanges } from './push'
 /** No person makes as many in a minute, and all tills wait while they are looked through. */
 const CHANGES_PER_MINUTE = 100_000
 
+/** A device sends some dozens at once. */
+const MOST_CHANGES = 5_000
+
 /** What is no change at all is refused alone, as an empty one is. */
-const changes = z.array(z.unknown()).transform(sent => sent.map(one => (isChange(one) ? one : {})))
+const asChanges = (sent: unknown[]) => sent.map(one => (isChange(one) ? one : {}))
 const isChange = (sent: unknown): sent is SentChange =>
   typeof sent === 'object' && sent !== null && !Array.isArray(sent)
 const pushBody = z.object({
-  changes,
+  changes: z.array(z.unknown()).max(MOST_CHANGES, TOO_MUCH_AT_ONCE).transform(asChanges),
   origin_device_id: z.string().trim().max(200).nullish(),
   /** The device's clock, which may be hours off. */
   sent_at: z.string().nullish(),
@@ -59,7 +62,7 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
   })
 
   app.post('/api/v1/sync/push_ack_lookup', async request => {
-    const { items } = z.object({ items: changes }).parse(request.body)
+    const { items } = z.object({ items: z.array(z.unknown()).transform(asChanges) }).parse(request.body)
     const session = requireSession(request)
     requireFew(session, items)
     return lookUpCreates(ground.database, session, items)

@@ -20,7 +20,7 @@ function readFormats(styles: Uint8Array | undefined): string[] {
   let isInCellStyles = false
   readXml(styles, {
     open(name, { numFmtId = '', formatCode = '' }) {
-      if (name === 'numFmt') codes.set(numFmtId, formatCode.replace(/"[^"]*"|\[[^\]]*]|[\\_*]./g, ''))
+      if (name === 'numFmt') codes.set(numFmtId, formatCode.replace(/"[^"]*"|\[[^[\]]*]|[\\_*]./g, ''))
       else if (name === 'cellXfs') isInCellStyles = true
       else if (name === 'xf' && isInCellStyles) formats.push(codes.get(numFmtId) ?? '')
     },
