@@ -15,12 +15,12 @@ type MaybeId = Id | null | undefined
 
 const isPresent = (id: MaybeId): id is Id => id != null && id !== ''
 
-/** A colleague who sells in another window of this device takes nobody along into his drawer. */
+/** Whoever sells in another window of this device takes nobody along into his drawer. */
 function readChoice(key: string): string | null {
   const me = authService.user?.id
   const chosenBy = readSetting(CHOSEN_BY)
   const isColleagues = me && chosenBy && chosenBy !== String(me)
-  return isColleagues ? sessionStorage.getItem(key) : readSetting(key)
+  return sessionStorage.getItem(key) ?? (isColleagues ? null : readSetting(key))
 }
 
 export function getSelectedCashierId(branchId?: MaybeId): string | null {
@@ -50,7 +50,7 @@ export function setSelectedCashierFromSession(
 }
 
 export function clearSelectedCashier(): void {
-  const hadOne = Boolean(readSetting(CASHIER))
+  const hadOne = Boolean(readChoice(CASHIER))
   for (const store of [localStorage, sessionStorage]) for (const key of KEYS) store.removeItem(key)
   if (hadOne) emitAppEvent('selectedCashierChanged', { cashierId: null, branchId: null })
 }

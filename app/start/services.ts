@@ -3,6 +3,7 @@ import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { fetchAiSettingsFromServer } from '../data/ai/aiSettings'
 import { loadChequeBankLayouts } from '../data/banks/chequeBanks'
 import { followPosPageSettings } from '../data/posPageSettings'
+import { followChosenDrawer } from '../data/registers/followChosenDrawer'
 import { warmUpWhenIdle } from '../data/reports/dbWorker'
 import { startPendingSales } from '../data/sales/pending/flush'
 import { warmPendingBarcodeProducts } from '../data/stickers/warmStickers'
@@ -35,6 +36,7 @@ export const services: Service[] = [
   { follows: ['id'], start: startRealtime },
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoSync },
   { follows: ['id', 'business_id', 'branch_id'], start: startPendingSales },
+  { follows: ['id', 'business_id', 'branch_id'], start: followChosenDrawer },
   { follows: ['id', 'business_id', 'branch_id'], start: followPosPageSettings },
   {
     follows: ['id', 'business_id', 'branch_id'],

@@ -11,6 +11,7 @@ import { setArrivalSource } from './arrival'
 import { cashIn, cashOut } from './cashMovements'
 import { closeRegister, closeRegisterAtExpectedBalance } from './closeRegister'
 import { getAllOpenRegisters, getCurrentSession, getRegisterHistory } from './currentSession'
+import { followChosenDrawer } from './followChosenDrawer'
 import { openRegister } from './openRegister'
 import { type RegisterSession, setTillCashierSource } from './session'
 import { getSessionSummary } from './summary'
@@ -19,6 +20,7 @@ const cashier = { employee_id: 31, linked_user_id: 9, name: 'Amal' }
 
 beforeEach(async () => {
   localStorage.clear()
+  sessionStorage.clear()
   await withoutOfflineDB()
   signIn()
   setTillCashierSource(() => null)
@@ -205,6 +207,35 @@ test('colleagues in two windows of a device sell into a drawer each', async () =
   expect(await getCurrentSession()).toMatchObject({ cashier_id: 8, register_number: own.register_number })
   goTo(ownersWindow, 7)
   expect(await getCurrentSession()).toMatchObject({ register_number: owners.register_number })
+})
+
+test('a drawer is nobody else’s by what another window does, and with it ends who sold into it', async () => {
+  let atTill: typeof cashier | null = null
+  const signOut = () => {
+    clearSelectedCashier()
+    atTill = null
+  }
+  setTillCashierSource(() => atTill, signOut)
+  const owners = await openRegister({ openingCash: 1000 })
+  const ownersWindow = { ...sessionStorage }
+  sessionStorage.clear()
+  atTill = cashier
+  const hers = await openRegister({ openingCash: 500, isNew: true })
+  const herWindow = { ...sessionStorage }
+
+  atTill = null
+  Object.assign(sessionStorage, ownersWindow)
+  expect(await getCurrentSession()).toMatchObject({ register_number: owners.register_number })
+
+  atTill = cashier
+  Object.assign(sessionStorage, herWindow)
+  onTestFinished(followChosenDrawer())
+  await closeRegister({ register: hers, countedCash: 500 })
+  await expect.poll(() => atTill).toBeNull()
+  expect(await openRegister({ openingCash: 700, isNew: true })).toMatchObject({
+    cashier_id: 7,
+    employee_id: null,
+  })
 })
 
 test('where nobody counts, the first drawer of the day is everybody’s', async () => {

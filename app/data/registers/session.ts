@@ -1,4 +1,3 @@
-import type { RegisterSession } from '../../../common/records/fields/registers'
 import type { RecordOf } from '../records/listRecords'
 
 export type { CashCount, RegisterSession } from '../../../common/records/fields/registers'
@@ -22,11 +21,8 @@ export function setTillCashierSource(read: () => TillCashier | null, signOut = (
   signOutCashier = signOut
 }
 
-/** With her drawer a cashier's sign-in ends, wherever it was closed: the next drawer may be somebody else's. */
-export function signOutOfDrawer({ employee_id }: RegisterSession): void {
-  const cashier = readCashier()
-  if (cashier && Number(cashier.employee_id) === Number(employee_id)) signOutCashier()
-}
+/** Nobody is chosen to sell in this window any more. */
+export const forgetTillCashier = () => signOutCashier()
 
 export function readTillCashier(): TillCashier | null {
   return readCashier()

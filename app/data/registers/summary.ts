@@ -9,6 +9,7 @@ import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { readRowsSince } from '../records/recordsSince'
 import { newestSales } from '../sales/newestSales'
+import { asPermitted } from '../vouchers/hideCodes'
 import { getCurrentSession } from './currentSession'
 import type { RegisterSession } from './session'
 
@@ -23,7 +24,13 @@ export async function getSessionSummary(
   session?: RegisterSession | null,
 ): Promise<RegisterSessionSummary | null> {
   const register = session ?? (await getCurrentSession())
-  return register && { session: register, ...(await readFigures(register)) }
+  if (!register) return null
+  const figures = await readFigures(register)
+  return {
+    session: register,
+    ...figures,
+    ...(await asPermitted({ giftVouchersSold: figures.giftVouchersSold })),
+  }
 }
 
 /** Also from within the transaction that closes the register: then no sale can slip in between. */

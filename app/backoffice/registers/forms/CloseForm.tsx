@@ -1,7 +1,7 @@
 import { formatRupees, readCents, TOO_LARGE_RUPEES, toRupees } from '../../../../common/money'
 import type { RegisterFigures } from '../../../../common/register/registerSummary'
 import { type ClosedRegister, closeRegister } from '../../../data/registers/closeRegister'
-import { type RegisterSession, signOutOfDrawer } from '../../../data/registers/session'
+import type { RegisterSession } from '../../../data/registers/session'
 import { showToast } from '../../../foundation/events'
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { NumberField } from '../../../ui/form/NumberField'
@@ -29,7 +29,6 @@ export function CloseForm({ register, isShown, onClosed, onClose }: CloseFormPro
     }),
     async save({ cash, notes }) {
       const closed = await closeRegister({ register, countedCash: Number(cash), notes })
-      signOutOfDrawer(register)
       form.reset()
       showToast('Register closed successfully!', { type: 'success' })
       onClose()
