@@ -23,6 +23,7 @@ export interface ExactMatches {
 let index: ProductIndex = emptyIndex()
 /** Stands there until the first read has ended. */
 let unread: ProductIndex | null = null
+let place: Parameters<typeof peekCachedProducts>[0] = {}
 let version = 0
 const listeners = new Set<() => void>()
 
@@ -58,10 +59,13 @@ async function readChanges(shop: Parameters<typeof peekCachedProducts>[0]): Prom
   const since = performance.now()
   const isDownloading = () =>
     getStreamProgress().phase === 'initial' && performance.now() - since < LONGEST_DOWNLOAD_MS
+  const wasWhole = catalogue.isWhole()
   while (!peekCachedProducts(shop)?.isFresh && (isUiRecentlyActive() || isDownloading())) {
     await new Promise(resolve => setTimeout(resolve, WHILE_TYPING_MS))
   }
   await readBeforeOthers()
+  // Also where nothing has changed: whoever has found nothing is told so now.
+  if (!wasWhole) announce()
 }
 
 /** The rest of a first download would make the till wait for its products three times as long. */
@@ -85,6 +89,7 @@ export const catalogue = {
   /** Reads the products of the branch and follows their changes until the returned function is called. */
   start(scope: { business_id: unknown; branch_id: unknown }): () => void {
     const shop = { business_id: Number(scope.business_id), branch_id: Number(scope.branch_id) }
+    place = shop
     const known = peekCachedProducts(shop)
     if (index.rows !== known?.rows) {
       unread = index = emptyIndex()
@@ -112,6 +117,9 @@ export const catalogue = {
 
   /** False while nothing can be found yet. */
   isRead: () => index !== unread,
+
+  /** False also while more products have been stored than the list knows, as on a new device. */
+  isWhole: () => catalogue.isRead() && peekCachedProducts(place)?.isFresh !== false,
 
   all: () => index.rows,
 

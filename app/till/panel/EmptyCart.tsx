@@ -20,7 +20,7 @@ export function EmptyCart({ till }: { till: Till }) {
   // A list that is still being read may hold any number.
   const hasProducts = useSyncExternalStore(
     catalogue.subscribe,
-    () => !catalogue.isRead() || catalogue.all().length > 0,
+    () => !catalogue.isWhole() || catalogue.all().length > 0,
   )
   const canAddItems = useStore(till, mayAddItems)
   const isNewShop = useRecordsComing(!hasProducts) === false && !hasProducts && !hasSold

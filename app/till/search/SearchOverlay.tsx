@@ -1,9 +1,10 @@
-import { Suspense, useCallback } from 'react'
+import { Suspense, useCallback, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { type Product, productIds } from '../../data/products/product'
 import { getProductImageUrls } from '../../data/products/productImageUrls'
 import { DATABASE_BLOCKED_KEY } from '../../foundation/indexedDb'
 import { readSetting } from '../../foundation/settingsStore'
+import { useRecordsComing } from '../../storage/live/useRecordsComing'
 import { Icon } from '../../ui/controls/Icon'
 import { plus } from '../../ui/controls/icons'
 import { findProductLine } from '../cart/bill'
@@ -53,6 +54,8 @@ function Results({ till, typed }: { till: Till; typed: string }) {
   const resultFocus = useStore(till, state => state.entry.resultFocus)
   const bill = useStore(till, state => state.bill)
   const canAddItems = useStore(till, mayAddItems)
+  const areComing = useRecordsComing(true)
+  const isWhole = useSyncExternalStore(catalogue.subscribe, catalogue.isWhole)
   // One function for all cards, so that a card is drawn again only when it changed.
   const onAction = useCallback((product: Product, action: CardAction) => act(till, product, action), [till])
 
@@ -60,7 +63,7 @@ function Results({ till, typed }: { till: Till; typed: string }) {
   if (catalogue.all().length === 0 && readSetting(DATABASE_BLOCKED_KEY) === 'true')
     return <p className="p-4">{STORAGE_FAULT}</p>
   // Nobody is invited to enter anew what the shop has.
-  if (!catalogue.isRead()) return <p className="p-4">Loading products…</p>
+  if (results.length === 0 && (areComing || !isWhole)) return <p className="p-4">Loading products…</p>
   return (
     <ul className="till-results__grid">
       {results.map((product, position) => {
