@@ -53,7 +53,7 @@ export async function markChequesUnprinted(keys: readonly string[], batch: strin
 const ANSWERED_WITHIN_MS = 2_000
 
 /**
- * How many of these another device has marked first. The server keeps the first mark, and answers with it; null while it
+ * How many of these another device, or somebody by hand, has marked first. The server keeps the first mark, and answers with it; null while it
  * has not got this one.
  */
 export async function countTakenCheques(keys: readonly string[], batch: string): Promise<number | null> {
@@ -63,5 +63,8 @@ export async function countTakenCheques(keys: readonly string[], batch: string):
   if (await isWaiting()) return null
   await awaitServerRecords()
   const rows = await readTransactions(keys)
-  return rows.filter(({ cheque_print_batch }) => cheque_print_batch && cheque_print_batch !== batch).length
+  return rows.filter(
+    ({ cheque_print_status, cheque_print_batch }) =>
+      cheque_print_status === 'printed' && cheque_print_batch !== batch,
+  ).length
 }

@@ -86,6 +86,7 @@ function XReport({ report }: { report: XReportPayload }) {
             rows={[
               amountRow('Opening Balance', report.openingBalance),
               ifAny(gainRow, 'Cash From Sales', report.cashFromSales),
+              ifAny(gainRow, 'Cash In', report.cashIn),
               amountRow('Expected Balance', report.expectedBalance),
               amountRow('Actual Counted Amount', report.actualBalance),
               differenceRow(report.difference),

@@ -72,6 +72,7 @@ export function reconciliationRows(
   return [
     amountRow('Opening Balance', summary.openingBalance),
     ifAny(gainRow, 'Cash From Sales', cashSalesOf(summary, isFull)),
+    ifAny(gainRow, 'Cash In', summary.cashIn),
     amountRow('Expected Balance', summary.expectedBalance),
     amountRow('Actual Counted Amount', counted),
     differenceRow(less(counted, summary.expectedBalance)),
