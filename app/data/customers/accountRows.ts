@@ -23,6 +23,8 @@ export interface StoredEntry extends AccountEntry {
   /** The same for this device's copy and the server's. */
   identity: string
   isOnServer: boolean
+  /** The server's own copy is here, and with it the customer's balance that counts it. An answer brings only the id. */
+  isInServerBalance: boolean
   business_id: unknown
   branch_id: unknown
   /** Whom it names: 0 and empty where it does not. */
@@ -49,6 +51,7 @@ export function toEntry(row: TableRow): StoredEntry | null {
     // Never by number or amount: two real bills can share both.
     identity: `${kind}:${row.local_id || id || row.pk}`,
     isOnServer: id > 0,
+    isInServerBalance: id > 0 && row.deleted_at !== undefined,
     business_id: row.business_id,
     branch_id: row.branch_id,
     customerId,

@@ -14,6 +14,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
+import { areRecordsComing } from '../../storage/live/useRecordsComing'
 import type { Identified } from '../records/links'
 import type { RecordOf } from '../records/listRecords'
 import type { RecordRef } from '../records/saveRecords'
@@ -35,16 +36,26 @@ export function customerOfRow(row: {
   return id || local_id ? { id, local_id } : null
 }
 
+interface Here extends Shop {
+  /** This device is new, and earlier bills are still on their way to it. */
+  areBillsComing?: boolean
+}
+
+async function readHere(): Promise<Here> {
+  const [shop, areBillsComing] = await Promise.all([getCurrentUserContext(), areRecordsComing('bills')])
+  return { ...shop, areBillsComing }
+}
+
 /**
- * The bills of another branch's customer are not on this device: for him the server's figure stands, and on top of it
- * what he has bought here since, until the server knows of it.
+ * The bills of another branch's customer are not on this device, and on a new one nobody's are: then the server's figure
+ * stands, and on top of it what was bought since.
  */
-function balanceHere(customer: Customer, entries: readonly StoredEntry[], shop: Shop): Balance {
+function balanceHere(customer: Customer, entries: readonly StoredEntry[], here: Here): Balance {
   const balance = balanceOf(customer.opening_balance, entries)
-  if (matchesScope(customer, shop.business_id, shop.branch_id)) return balance
-  const unsentBills = entries.filter(({ isBill, isOnServer }) => isBill && !isOnServer)
+  if (!here.areBillsComing && matchesScope(customer, here.business_id, here.branch_id)) return balance
+  const newBills = entries.filter(({ isBill, isInServerBalance }) => isBill && !isInServerBalance)
   const known = readCents(customer.current_balance ?? customer.opening_balance)
-  const cents = known + sumOf(unsentBills, ({ dueCents }) => dueCents)
+  const cents = known + sumOf(newBills, ({ dueCents }) => dueCents)
   const balanceIfCompleted = toRupees(cents - readCents(balance.pendingPayments))
   return { ...balance, currentBalance: toRupees(cents), balanceIfCompleted }
 }
@@ -81,10 +92,10 @@ async function readEntries(customer: Customer, shop: Shop): Promise<Entry[]> {
 }
 
 async function readAccount(reference: RecordRef) {
-  const [customer, shop] = await Promise.all([findCustomer(reference), getCurrentUserContext()])
+  const [customer, here] = await Promise.all([findCustomer(reference), readHere()])
   if (!customer) return null
-  const entries = await readEntries(customer, shop)
-  return { customer, entries, balance: balanceHere(customer, entries, shop) }
+  const entries = await readEntries(customer, here)
+  return { customer, entries, here, balance: balanceHere(customer, entries, here) }
 }
 
 /** What he owes now, below 0 what he has paid in advance; null when there is no such customer. */
@@ -141,11 +152,11 @@ export async function getCustomerAccountSummary(reference: RecordRef) {
   }
 }
 
-/** What its customer owed just before this bill; null when it stands on no account. */
+/** What its customer owed just before this bill; null when it stands on no account, or not all of it is here. */
 async function getCustomerBalanceBeforeBill(sale: StoredSale): Promise<number | null> {
   const named = customerOfRow(sale)
   const account = named && (await readAccount(named))
-  if (!account) return null
+  if (!account || account.here.areBillsComing) return null
   const entries = account.entries.map(entry => ({
     ...entry,
     atMs: timeOf(entry),
@@ -165,7 +176,7 @@ export async function readDueBefore(sale: StoredSale): Promise<number | null> {
 export async function loadCustomerListStats(
   customers: readonly Customer[],
 ): Promise<(customer: Customer) => Balance> {
-  const [shop, entries] = await Promise.all([getCurrentUserContext(), readAllEntries()])
+  const [here, entries] = await Promise.all([readHere(), readAllEntries()])
   const byId = new Map<number | string, Customer>()
   for (const customer of customers) {
     byId.set(serverIdOf(customer) || customer.pk, customer)
@@ -181,5 +192,5 @@ export async function loadCustomerListStats(
     if (own) own.push(entry)
     else accounts.set(customer.pk, [entry])
   }
-  return customer => balanceHere(customer, countedFor(customer, accounts.get(customer.pk) ?? [], shop), shop)
+  return customer => balanceHere(customer, countedFor(customer, accounts.get(customer.pk) ?? [], here), here)
 }

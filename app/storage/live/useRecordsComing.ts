@@ -5,12 +5,16 @@ const ASK_AGAIN_MS = 2_000
 /** Goods come first, with people; the bills of years follow. */
 export type ComingRecords = 'goods' | 'bills'
 
-let areRecordsComing: (records: ComingRecords) => Promise<boolean> = async () => false
+let source: (records: ComingRecords) => Promise<boolean> = async () => false
 
 /** Sync lies above; the start-up hands over the function that knows how far the first download is. */
-export function setComingSource(source: typeof areRecordsComing): void {
-  areRecordsComing = source
+export function setComingSource(given: typeof source): void {
+  source = given
 }
+
+/** Undefined while nobody can say: a database that does not open is told of by whoever reads the records. */
+export const areRecordsComing = (records: ComingRecords): Promise<boolean | undefined> =>
+  source(records).catch(() => undefined)
 
 /** Whether a list is empty only because this device is new; undefined until that is known. */
 export function useRecordsComing(isEmpty: boolean, records: ComingRecords = 'goods'): boolean | undefined {
@@ -19,8 +23,7 @@ export function useRecordsComing(isEmpty: boolean, records: ComingRecords = 'goo
     if (!isEmpty) return
     let timer = 0
     const ask = async () => {
-      // A database that does not open is told of by whoever reads the list.
-      const answer = await areRecordsComing(records).catch(() => undefined)
+      const answer = await areRecordsComing(records)
       setComing(answer)
       if (answer !== false && timer >= 0) timer = window.setTimeout(ask, ASK_AGAIN_MS)
     }

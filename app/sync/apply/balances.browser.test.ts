@@ -1,7 +1,11 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { getCustomerDue, loadCustomerListStats } from '../../data/customers/balances'
+import { listCustomers } from '../../data/customers/findCustomers'
+import { createSale } from '../../data/sales/createSale'
 import { openShop } from '../../data/sales/testing'
 import { commitLedgerChanges } from '../../storage/commits/ledger'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
+import { setComingSource } from '../../storage/live/useRecordsComing'
 import { applyServerRows } from './applyServerRows'
 
 const income = {
@@ -19,6 +23,8 @@ beforeEach(async () => {
     tables: [row('accounts', 4, { current_balance: 1000 }), row('customers', 9, { current_balance: 800 })],
   })
 })
+
+afterEach(() => setComingSource(async () => false))
 
 /** The server sends both holders, perhaps with the transaction. Gives their balances on this device. */
 async function receive(account: number, customer: number, transaction?: object) {
@@ -54,4 +60,37 @@ test('so do its corrections', async () => {
   expect(await receive(1300, 500, { ...income, amount: 300 })).toEqual([1200, 600])
   await commitLedgerChanges({ edits: [{ row: sent, action: 'delete', patch: { deleted_at: '2026-03-01' } }] })
   expect(await receive(1300, 500)).toEqual([1000, 800])
+})
+
+test('until the bills of years are here, a customer owes what the server says and what was bought since', async () => {
+  setComingSource(async records => records === 'bills')
+  const payment = { status: 'Completed', amount: 500, customer_id: 9, deleted_at: null }
+  await fill({ tables: [row('customer_payments', 5, payment)] })
+  const dues = async () => {
+    const customers = await listCustomers()
+    const balanceOf = await loadCustomerListStats(customers)
+    return [await getCustomerDue(9), ...customers.map(customer => balanceOf(customer).currentBalance)]
+  }
+  expect(await dues()).toEqual([800, 800])
+
+  const items = [{ is_charge: true, product_name: 'Delivery', quantity: 1, unit_price: 30, line_total: 30 }]
+  const { local_id, customer_due_before } = await createSale({
+    items,
+    payment_method: 'credit_sale',
+    customer_id: 9,
+  })
+  expect([customer_due_before, ...(await dues())]).toEqual([800, 830, 830])
+  const sent = { entity: 'sales', entity_id: 50, action: 'create' }
+  await applyServerRows([{ ...sent, data: { local_id } }], { road: 'answer' })
+  expect(await dues()).toEqual([830, 830])
+  const bill = { ...shop, id: 50, local_id, deleted_at: null }
+  const customer = { ...shop, id: 9, current_balance: 830 }
+  await applyServerRows(
+    [
+      { ...sent, data: bill },
+      { entity: 'customers', entity_id: 9, action: 'update', data: customer },
+    ],
+    { road: 'server' },
+  )
+  expect(await dues()).toEqual([830, 830])
 })
