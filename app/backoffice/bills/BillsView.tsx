@@ -7,6 +7,7 @@ import { runSupplierBillSequentialRenumberOnceForBranch } from '../../data/stock
 import { lacksRunningNumber } from '../../data/suppliers/billNumbers'
 import { getLocalSupplierBills, LISTED_BILLS } from '../../data/suppliers/bills'
 import { useLive } from '../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../sync/status/EarlierRecordsNotice'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { filter, receipt } from '../../ui/controls/icons'
@@ -59,6 +60,7 @@ export function BillsView() {
       <PageHeaderActions>
         <ManagementActionsMenu items={[{ label: 'Add Supplier Bill', onSelect: () => setDialog('new') }]} />
       </PageHeaderActions>
+      <EarlierRecordsNotice of="books" />
       <Summary bills={data?.bills} />
       <div className="flex flex-wrap items-center gap-2">
         <SearchField

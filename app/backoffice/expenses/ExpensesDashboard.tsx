@@ -3,6 +3,7 @@ import { formatRupees, toRupees } from '../../../common/money'
 import { EXPENSE_KINDS, type Expense, listExpenses } from '../../data/expenses/expenses'
 import { keyOf } from '../../data/records/links'
 import { useLive } from '../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../sync/status/EarlierRecordsNotice'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { filter, wallet } from '../../ui/controls/icons'
@@ -54,6 +55,7 @@ export function ExpensesDashboard({ branchName }: { branchName?: string | null }
       <PageHeaderActions>
         <ManagementActionsMenu items={[{ label: 'Add Expense', onSelect: () => setForm({}) }]} />
       </PageHeaderActions>
+      <EarlierRecordsNotice of="books" />
       <Figures
         label="Expense summary"
         figures={[

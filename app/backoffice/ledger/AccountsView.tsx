@@ -7,6 +7,7 @@ import { listMethodsBookedInto } from '../../data/registers/methodAccounts'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { lsColon } from '../../foundation/slot'
 import { useLive } from '../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../sync/status/EarlierRecordsNotice'
 import { Card } from '../../ui/controls/Card'
 import { wallet } from '../../ui/controls/icons'
 import { Message } from '../../ui/form/Message'
@@ -127,7 +128,8 @@ function AccountsWorkspace({ accounts, fault, storageKey }: AccountsWorkspacePro
         />
       </PageHeaderActions>
       <div className="grid grid-cols-1 items-start gap-space wide:grid-cols-[minmax(0,2fr)_minmax(0,3fr)] wide:gap-x-5">
-        <div className="col-span-full empty:hidden">
+        <div className="col-span-full grid gap-space empty:hidden">
+          <EarlierRecordsNotice of="books">The balances count them already.</EarlierRecordsNotice>
           <Message isFault>{deletion.fault || fault}</Message>
         </div>
         {hasList && (

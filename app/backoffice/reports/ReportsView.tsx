@@ -3,7 +3,7 @@ import { dayPeriod, type Period } from '../../../common/reports/period'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import { usePermissions } from '../../auth/permissions'
 import { getReportPreferences, reportPreferences } from '../../data/reports/preferences'
-import { useRecordsComing } from '../../storage/live/useRecordsComing'
+import { EarlierRecordsNotice } from '../../sync/status/EarlierRecordsNotice'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { lock, warning } from '../../ui/controls/icons'
@@ -35,7 +35,6 @@ function Reports({ may }: { may: May }) {
   const [taken, setSteps] = useState<Step[]>([])
   const [isHighestFirst, setHighestFirst] = useState(false)
   const { report, items, isStale, fault, reload } = useReport(period)
-  const areBillsComing = useRecordsComing(true, 'bills')
   useEffect(() => void getReportPreferences(), [])
 
   // A right may be withdrawn, and an expense be gone, while it is being looked at.
@@ -107,11 +106,7 @@ function Reports({ may }: { may: May }) {
           </p>
           {dateBar}
         </div>
-        {areBillsComing && (
-          <p role="status" className="rounded-control bg-warn-soft px-3 py-2.5 text-sm text-warn">
-            Earlier bills are still on their way to this device. Until they are here, the figures lack them.
-          </p>
-        )}
+        <EarlierRecordsNotice of="bills" />
         {!report && !fault && (
           <p role="status" className="flex min-h-40 items-center justify-center gap-3 text-muted">
             <Spinner /> Loading report…

@@ -5,6 +5,7 @@ import { useBanks } from '../../data/banks/bankChoices'
 import { keyOf } from '../../data/records/links'
 import { deleteSupplier } from '../../data/suppliers/supplierWrites'
 import { useLive } from '../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../sync/status/EarlierRecordsNotice'
 import { Icon } from '../../ui/controls/Icon'
 import { edit, lock, trash } from '../../ui/controls/icons'
 import { Message } from '../../ui/form/Message'
@@ -91,6 +92,7 @@ export function SuppliersView() {
       )}
       {/* Only hidden, so that search and order are still there on the way back. */}
       <div hidden={Boolean(opened)} className="grid grid-cols-1 gap-space">
+        <EarlierRecordsNotice of="books" />
         <Summary suppliers={reading.data} />
         <Message isFault>{deletion.fault}</Message>
         <SupplierDirectory reading={reading} renderRow={renderRow} />

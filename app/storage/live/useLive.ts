@@ -1,8 +1,12 @@
+import { FIRST_KINDS } from '../../../common/records/firstKinds'
+import { KINDS } from '../../../common/records/kinds'
 import { Refusal } from '../../../common/refusal'
 import { type Reading, useReading } from '../../foundation/reading/useReading'
 import type { StoredKind } from './changes'
 import { followStored } from './followStored'
 import { useRecordsComing } from './useRecordsComing'
+
+const comesLater = (kind: StoredKind) => kind in KINDS && !FIRST_KINDS.some(first => first === kind)
 
 const UNREADABLE = 'The data on this device could not be read. Nothing was changed.'
 
@@ -33,7 +37,10 @@ export function useLive<Data>(
   })
   const { data, forms } = reading
   // Nobody is invited to enter anew what the shop has long had.
-  const areComing = useRecordsComing(Array.isArray(data) && data.length === 0)
+  const areComing = useRecordsComing(
+    Array.isArray(data) && data.length === 0,
+    kinds.some(comesLater) ? 'books' : 'goods',
+  )
   return areComing && forms.status === 'ready'
     ? { ...reading, forms: { ...forms, status: 'coming' } }
     : reading

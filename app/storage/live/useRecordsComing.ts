@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react'
 
 const ASK_AGAIN_MS = 2_000
 
-/** Goods come first, with people; the bills of years follow. */
-export type ComingRecords = 'goods' | 'bills'
+/** Goods come first, with people. Then come the books, with the bills of the last weeks, and then the bills of years. */
+export type ComingRecords = 'goods' | 'books' | 'bills'
 
 let source: (records: ComingRecords) => Promise<boolean> = async () => false
 

@@ -28,12 +28,15 @@ export async function awaitArrival({
   return !user || (await readV3State(user)).initialDone ? 'unreachable' : 'cutOff'
 }
 
+/** The part of the first download that completes them. */
+const STAGES: Record<ComingRecords, number> = { goods: 1, books: 2, bills: 3 }
+
 /** Of a new device, which takes for unknown what the shop has long had. */
 export async function areRecordsComing(records: ComingRecords): Promise<boolean> {
   const user = await authService.getUser()
   if (!user || !syncV3Client.isActive()) return false
   const { initialDone, snapWm } = await readV3State(user)
-  return !initialDone && (records === 'bills' || !(Number(snapWm?.stage) >= 1))
+  return !initialDone && !(Number(snapWm?.stage) >= STAGES[records])
 }
 
 async function awaitStream(withinMs: number, connectWithinMs: number): Promise<Arrival | null> {

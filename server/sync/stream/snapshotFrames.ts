@@ -1,4 +1,5 @@
 import { SALE_MOVEMENT_DAYS } from '../../../common/records/fingerprints'
+import { FIRST_KINDS } from '../../../common/records/firstKinds'
 import { KINDS, type Kind } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
 import { RECORD_JSON } from '../../records/read'
@@ -9,35 +10,11 @@ import { grantRows } from './grants'
 const ROWS_PER_FRAME = 1000
 const RECENT_DAYS = 30
 
-/** With these a till can sell. */
-const FIRST: Kind[] = [
-  'businesses',
-  'branches',
-  'users',
-  'general_settings',
-  // Before the membership: whoever signs in would be refused until his rights follow it, and sell without a PIN until
-  // the till knows who has one.
-  'employees',
-  'cash_registers',
-  'user_permissions',
-  'business_users',
-  'business_receipt_settings',
-  'user_notification_preferences',
-  'pos_v3_payment_methods',
-  'products',
-  'categories',
-  'customers',
-  'suppliers',
-  'accounts',
-  'pos_v3_printers',
-  'pos_v3_custom_buttons',
-  'barcode_sticker_settings',
-  'held_bills',
-  'exchange_tokens',
-]
 const GROWING: Kind[] = ['sales', 'sale_items', 'sale_payments', 'stock_movements']
 // The table holds every kind and nothing else.
-const REST = (Object.keys(KINDS) as Kind[]).filter(kind => !FIRST.includes(kind) && !GROWING.includes(kind))
+const REST = (Object.keys(KINDS) as Kind[]).filter(
+  kind => !FIRST_KINDS.includes(kind) && !GROWING.includes(kind),
+)
 
 const DELETED_TOO: Partial<Record<Kind, string>> = {
   // A till also shows the bills that were retrieved lately.
@@ -61,7 +38,7 @@ interface Step {
  * its payments: the money would go out, or come in, a second time. So the sales are last, those of the last weeks first.
  */
 export const STAGES: Step[][] = [
-  FIRST.map(kind => ({ kind })),
+  FIRST_KINDS.map(kind => ({ kind })),
   [...REST.map(kind => ({ kind })), ...GROWING.map((kind): Step => ({ kind, age: 'recent' }))],
   GROWING.map(kind => ({ kind, age: 'old' })),
 ]

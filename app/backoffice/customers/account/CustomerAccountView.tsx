@@ -4,6 +4,7 @@ import type { ChequeScanIntent } from '../../../data/banks/scanCheques'
 import { BALANCE_KINDS } from '../../../data/customers/balances'
 import type { Customer } from '../../../data/customers/findCustomers'
 import { useLive } from '../../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../../sync/status/EarlierRecordsNotice'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
 import { Icon } from '../../../ui/controls/Icon'
@@ -105,6 +106,7 @@ export function CustomerAccountView({
               This customer belongs to another branch, and the bills made there may be missing here.
             </p>
           )}
+          <EarlierRecordsNotice of="bills">The balance counts them already.</EarlierRecordsNotice>
           <AccountSummary summary={data.summary} />
           <ActivityList activity={data.activity} count={count} onCount={setCount} actions={actions} />
         </>

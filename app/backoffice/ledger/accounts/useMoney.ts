@@ -10,6 +10,7 @@ import {
 } from '../../../data/ledger/accounts'
 import { keyOf } from '../../../data/records/links'
 import { useLive } from '../../../storage/live/useLive'
+import { useRecordsComing } from '../../../storage/live/useRecordsComing'
 
 const LONGEST_READ_MS = 15_000
 
@@ -26,7 +27,10 @@ function inTime(reading: Promise<Money>): Promise<Money> {
   })
 }
 
-/** One reading of the money serves all balances and histories. Until it is there, the stored balances stand. */
+/**
+ * One reading of the money serves all balances and histories. Until it is there, and on a new device until all of it has
+ * come, the stored balances stand.
+ */
 export function useMoney(accounts: readonly LedgerAccount[]) {
   const kept = useRef<ReturnType<typeof keepMoney>>(null)
   useEffect(
@@ -40,8 +44,9 @@ export function useMoney(accounts: readonly LedgerAccount[]) {
     kept.current ??= keepMoney()
     return inTime(kept.current.read())
   })
+  const isComing = useRecordsComing(true, 'books')
   const balances = useMemo(() => money.data && balancesByKey(accounts, money.data), [accounts, money.data])
   const balanceOf = (account: LedgerAccount) =>
-    balances?.get(keyOf(account)) ?? readNumber(account.current_balance) ?? 0
+    (isComing ? undefined : balances?.get(keyOf(account))) ?? readNumber(account.current_balance) ?? 0
   return { money, balanceOf }
 }

@@ -6,6 +6,7 @@ import { listLocalAccounts } from '../../../data/ledger/accounts'
 import { listRecords } from '../../../data/records/listRecords'
 import { sumUpAccount } from '../../../data/suppliers/supplierAccount'
 import { useLive } from '../../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../../sync/status/EarlierRecordsNotice'
 import { IconButton } from '../../../ui/controls/IconButton'
 import { edit, search as searchIcon } from '../../../ui/controls/icons'
 import { SearchField } from '../../../ui/form/SearchField'
@@ -92,6 +93,7 @@ export function SupplierDetailView({ supplier, onBack, onEdit }: SupplierDetailV
           ]}
         />
       </PageHeaderActions>
+      <EarlierRecordsNotice of="books" />
       <Summary supplier={supplier} onPay={pay} />
       <SupplierFacts supplier={supplier} account={findSupplierBankProfile(profiles, supplier)?.details} />
       {isSearchShown && (

@@ -4,6 +4,8 @@ import { plainText } from '../../../../../common/text/cleanText'
 import { endSupplierTrade, readSupplierTrade } from '../../../../data/reports/readSupplierTrade'
 import { NO_SUPPLIER, type StockCheckRequest } from '../../../../data/suppliers/supplierKey'
 import { useLive } from '../../../../storage/live/useLive'
+import { useRecordsComing } from '../../../../storage/live/useRecordsComing'
+import { EarlierRecordsNotice } from '../../../../sync/status/EarlierRecordsNotice'
 import { Button } from '../../../../ui/controls/Button'
 import { Chip } from '../../../../ui/controls/Chip'
 import { Icon } from '../../../../ui/controls/Icon'
@@ -26,8 +28,9 @@ interface SupplierReportsDialogProps {
 
 /** For each supplier what is in stock, what he delivered, and what his goods have earned. */
 export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierReportsDialogProps) {
-  // Once for each opening: all sales would else be read again after every bill.
-  const { data: trades, error, forms } = useLive([], readSupplierTrade)
+  // Once for each opening, and when a new device has them all: all sales would else be read again after every bill.
+  const areComing = useRecordsComing(true, 'bills') === true
+  const { data: trades, error, forms } = useLive([], readSupplierTrade, areComing)
   useEffect(() => endSupplierTrade, [])
   const products = useCatalogue(state => state.summed)
   const stockChanges = useCatalogue(state => state.stockChanges)
@@ -152,6 +155,7 @@ function Sums({ rows, known, isOfOne, isLoading }: SumsProps) {
   }
   return (
     <div className="grid gap-2">
+      <EarlierRecordsNotice of="bills" />
       <FigureGroup
         figures={figures}
         note={`Completed sales only in Sold / Profit above${isLoading ? ' · loading…' : ''}`}
