@@ -13,6 +13,7 @@ import { startSecondScreen } from '../display/window/launcher'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
 import { startAddressSync } from '../printing/addresses/book/addressSync'
+import { followPrintedCheques } from '../printing/cheques/afterPrint'
 import { startAutoPrint } from '../printing/labels/jobs/automatic/autoPrint'
 import { startPrinterDetection } from '../printing/printers/detection'
 import { startReceiptTemplateOfflineSync } from '../printing/receipts/template/businessReceiptSettings'
@@ -48,6 +49,7 @@ export const services: Service[] = [
   },
   // The first cheque of a device may be printed without a network.
   { follows: ['id', 'business_id'], start: user => void loadChequeBankLayouts(user) },
+  { follows: ['id', 'business_id', 'branch_id'], start: followPrintedCheques },
   { follows: ['id'], start: warmUpWhenIdle },
   { follows: ['id', 'business_id', 'branch_id'], start: warmPendingBarcodeProducts },
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoPrint },

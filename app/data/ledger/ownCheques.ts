@@ -1,10 +1,10 @@
+import { isUnheard, printMarksOf, unheardMark } from '../../../common/cheques/printMarks'
 import { isChequeReadyToPrint } from '../../../common/ledger/customerIncome'
 import { getCurrentUserContext } from '../../auth/scope'
 import { commitLedgerChanges } from '../../storage/commits/ledger'
-import { listOutbox } from '../../storage/outbox/outbox'
+import { getAllByIndex } from '../../storage/reads/queries'
 import { keyOf } from '../records/links'
-import { keepShopRows, readShopRowsByIds } from '../records/shopRows'
-import { awaitServerRecords } from '../registers/arrival'
+import { findShopRow, keepShopRows } from '../records/shopRows'
 import type { LedgerTransaction } from './transactions'
 
 /** For a screen: the branch's cheques that wait for the printer, the earliest first. */
@@ -21,50 +21,49 @@ export function keepReadyCheques(until: AbortSignal): () => Promise<LedgerTransa
 }
 
 async function readTransactions(keys: readonly string[]): Promise<LedgerTransaction[]> {
-  const rows = await readShopRowsByIds('transactions', keys, await getCurrentUserContext())
-  return rows.filter(row => keys.includes(keyOf(row)))
+  const shop = await getCurrentUserContext()
+  const find = (key: string) =>
+    findShopRow('transactions', { id: key, local_id: key }, shop, { getAllByIndex })
+  return (await Promise.all(keys.map(find))).flatMap(row => row ?? [])
 }
 
 /** Those of these that still wait, as they are stored now. */
 export const findReadyCheques = async (keys: readonly string[]) =>
   (await readTransactions(keys)).filter(isChequeReadyToPrint)
 
-/** All in one commit, and nothing but the mark: an edit made since the list was read stands. */
-export async function markChequesPrinted(
-  keys: readonly string[],
-  batch: string | null = null,
-): Promise<void> {
-  const patch = { cheque_print_status: 'printed', cheque_print_batch: batch }
-  await commitLedgerChanges({ edits: (await findReadyCheques(keys)).map(row => ({ row, patch })) })
+/**
+ * All in one commit, and nothing but the mark: an edit made since the list was read stands. It is set beside the marks of
+ * other devices, which may still take theirs back.
+ */
+export async function markChequesPrinted(keys: readonly string[], batch: string): Promise<void> {
+  const patch = { cheque_print_status: 'printed', cheque_print_batch: unheardMark(batch) }
+  await commitLedgerChanges({ edits: (await readTransactions(keys)).map(row => ({ row, patch })) })
 }
 
-/** Back into the list of every device, unless another one has marked them since. Gives those that wait again. */
+/** Takes this mark back. Gives those that wait again, since no other device has marked them. */
 export async function markChequesUnprinted(keys: readonly string[], batch: string): Promise<string[]> {
-  const own = (await readTransactions(keys)).filter(
-    row => row.cheque_print_status === 'printed' && row.cheque_print_batch === batch,
-  )
-  // The batch tells the server which mark is taken back: another device may have set its own meanwhile.
   const patch = { cheque_print_status: 'ready_to_print', cheque_print_batch: batch }
-  await commitLedgerChanges({ edits: own.map(row => ({ row, patch })) })
-  return own.map(keyOf)
+  const edits = (await readTransactions(keys)).flatMap(row => {
+    const marks = printMarksOf(row)
+    return marks.includes(batch) ? { row, patch, sendOnly: marks.length > 1 } : []
+  })
+  await commitLedgerChanges({ edits })
+  return edits.filter(({ sendOnly }) => !sendOnly).map(({ row }) => keyOf(row))
 }
 
 /** Somebody stands at the printer, and browsers print only soon after a press. */
 const ANSWERED_WITHIN_MS = 2_000
 
 /**
- * How many of these another device, or somebody by hand, has marked first. The server keeps the first mark, and answers with it; null while it
- * has not got this one.
+ * What the ledger says of these, with the marks of all devices; null while the server has not taken this device's own.
+ * What needs no cheque any more is left out.
  */
-export async function countTakenCheques(keys: readonly string[], batch: string): Promise<number | null> {
-  const end = performance.now() + ANSWERED_WITHIN_MS
-  const isWaiting = async () => (await listOutbox()).some(({ entity }) => entity.startsWith('transaction'))
-  while (performance.now() < end && (await isWaiting())) await new Promise(resolve => setTimeout(resolve, 50))
-  if (await isWaiting()) return null
-  await awaitServerRecords()
-  const rows = await readTransactions(keys)
-  return rows.filter(
-    ({ cheque_print_status, cheque_print_batch }) =>
-      cheque_print_status === 'printed' && cheque_print_batch !== batch,
-  ).length
+export async function readMarkedCheques(keys: readonly string[]): Promise<LedgerTransaction[] | null> {
+  for (const end = performance.now() + ANSWERED_WITHIN_MS; performance.now() < end; ) {
+    const rows = await readTransactions(keys)
+    if (!rows.some(row => isUnheard(row.cheque_print_batch)))
+      return rows.filter(row => isChequeReadyToPrint({ ...row, cheque_print_status: 'ready_to_print' }))
+    await new Promise(resolve => setTimeout(resolve, 50))
+  }
+  return null
 }

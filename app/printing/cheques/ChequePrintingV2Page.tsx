@@ -1,39 +1,26 @@
 import { useEffect, useRef, useState } from 'react'
-import { firstText } from '../../../common/text/cleanText'
-import { formatSlDateYmd } from '../../../common/time/time'
 import { isPlatformOwner } from '../../auth/platformOwner'
 import type { SessionUser } from '../../auth/types'
 import { loadChequeBankLayouts } from '../../data/banks/chequeBanks'
 import {
-  countTakenCheques,
   findReadyCheques,
   keepReadyCheques,
   markChequesPrinted,
   markChequesUnprinted,
 } from '../../data/ledger/ownCheques'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
-import { keyOf } from '../../data/records/links'
 import { awaitServerRecords } from '../../data/registers/arrival'
-import { onAppEvent } from '../../foundation/events'
 import { useLive } from '../../storage/live/useLive'
 import { Message } from '../../ui/form/Message'
+import { compareWithLedger } from './afterPrint'
 import { keepBatch } from './batch/changeBatch'
-import type { ReadyCheque } from './batch/rows'
 import { createDesk, type Desk, DeskContext } from './desk'
 import { fromTransactions } from './kept'
-import { hearOfMarks, settleLastPrint } from './pdf/printCheques'
+import { settleLastPrint } from './pdf/printCheques'
+import { toReadyCheque } from './readyCheque'
 import { ChequeScreen } from './screen/ChequeScreen'
 
 const CONNECT_WITHIN_MS = 3_000
-
-const toReadyCheque = (row: LedgerTransaction): ReadyCheque => ({
-  key: keyOf(row),
-  amount: String(row.amount ?? ''),
-  date: /^\d{4}-\d{2}-\d{2}/.exec(row.date)?.[0] ?? formatSlDateYmd(),
-  bankName: firstText(row.bank_name),
-  supplierName: firstText(row.supplier_name),
-  notes: firstText(row.notes),
-})
 
 /** Cheque printing for those who are signed in: with their own layouts and the cheques of the ledger. */
 export function ChequePrintingV2Page({ currentUser }: { currentUser: SessionUser }) {
@@ -50,15 +37,14 @@ export function ChequePrintingV2Page({ currentUser }: { currentUser: SessionUser
       },
       markPrinted: markChequesPrinted,
       markUnprinted: markChequesUnprinted,
-      countTaken: countTakenCheques,
+      async isOvertaken(cheques) {
+        const found = await compareWithLedger(cheques)
+        return found !== null && found.taken + found.changed.length > 0
+      },
     }),
   )
   useEffect(() => {
     void settleLastPrint(desk)
-    const hear = () =>
-      void hearOfMarks(desk).catch(error => console.warn('[ChequeV2] No word of marks', error))
-    hear()
-    return onAppEvent('syncCompleted', hear)
   }, [desk])
   const isFromLedger = fromTransactions.use() === 1
   return (

@@ -9,7 +9,7 @@ import {
 } from '../../../common/cheques/layout'
 import { type BatchChoice, NO_CHOICE } from './batch/batchView'
 import type { ReadyCheque, RowId } from './batch/rows'
-import { keptOnDevice } from './kept'
+import { keptOnDevice, type MarkedCheques } from './kept'
 
 /** What comes with a session. A guest has none of it, and loads none of its code. */
 interface ChequeAccount {
@@ -22,11 +22,11 @@ interface ChequeAccount {
    * the others have done, and they hear of it at once.
    */
   findReady: (keys: readonly string[]) => Promise<{ ready: ReadyCheque[]; isHeard: boolean }>
-  markPrinted: (keys: readonly string[], batch?: string) => Promise<void>
+  markPrinted: (keys: readonly string[], batch: string) => Promise<void>
   /** They went to the printer, and did not come out of it. Gives those that no other device has marked since. */
   markUnprinted: (keys: readonly string[], batch: string) => Promise<string[]>
-  /** How many of them another device has marked as printed before this batch; null while the server has not answered. */
-  countTaken: (keys: readonly string[], batch: string) => Promise<number | null>
+  /** Whether another device has marked one of them before, or changed its payment, as far as the server has answered. */
+  isOvertaken: (cheques: MarkedCheques) => Promise<boolean>
 }
 
 export type EditorSection = 'name' | 'image' | 'offset' | 'fields' | 'size' | 'cross'

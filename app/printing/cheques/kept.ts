@@ -18,18 +18,17 @@ export interface ChequeHistoryEntry {
   items?: ChequeBatchRow[]
 }
 
-/** A batch that was handed over, and of which nobody has said yet whether it was printed. */
-export interface PrinterJob extends Omit<ChequeHistoryEntry, 'id' | 'ts'> {
+export interface MarkedCheques {
   items: ChequeBatchRow[]
   batchId: string
-  /** The ledger has it as printed already. */
-  isMarked: boolean
 }
 
-/** Cheques that were printed, and of which the server has not said yet whether another device was first. */
-export interface UnheardMark {
-  keys: string[]
-  batchId: string
+/** A batch that was handed over, and of which nobody has said yet whether it was printed. */
+export interface PrinterJob
+  extends Omit<ChequeHistoryEntry, 'id' | 'ts' | keyof MarkedCheques>,
+    MarkedCheques {
+  /** The ledger has it as printed already. */
+  isMarked: boolean
 }
 
 export const DATE_PRESETS = [
@@ -67,7 +66,8 @@ export function keptOnDevice(userId: number | null, branchId: number | null) {
     ),
     history: deviceSetting(keyFor(`history${guest}`), listOf<ChequeHistoryEntry>),
     atPrinter: deviceSetting(keyFor(`at_printer:${branchId}`), listOf<PrinterJob>),
-    unheard: deviceSetting(keyFor(`unheard:${branchId}`), listOf<UnheardMark>),
+    /** Printed or written by hand, and the server has not said yet what other devices did with the same. */
+    unheard: deviceSetting(keyFor(`marked:${branchId}`), listOf<MarkedCheques>),
     layouts: deviceSetting(
       keyFor(`local_settings:${userId ?? 'guest'}`),
       (stored): Record<string, ChequeLayer | undefined> => (typeof stored === 'object' ? { ...stored } : {}),

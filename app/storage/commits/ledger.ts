@@ -18,6 +18,8 @@ export interface LedgerEdit {
   /** The fields to change; a delete carries `deleted_at`. */
   patch: Record<string, unknown>
   action?: 'update' | 'delete'
+  /** What comes of it is for the server to say: here the transaction stays as it is. */
+  sendOnly?: boolean
 }
 
 export interface LedgerChanges {
@@ -59,7 +61,11 @@ export async function writeLedgerChanges(
   return records
 }
 
-async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }: LedgerEdit, now: string) {
+async function applyEdit(
+  tx: WriteTransaction,
+  { row, patch, action = 'update', sendOnly }: LedgerEdit,
+  now: string,
+) {
   const copies = row.local_id
     ? await tx.getAllByIndex('tables', 'table_local_id', ['transactions', row.local_id])
     : []
@@ -70,7 +76,7 @@ async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }
   if (!isSameShop(before, row)) throw new Refusal('Transaction scope changed')
 
   const change = { ...patch, updated_at: now }
-  const after: TableRow = { ...before, ...change, _local_updated_at: now }
+  const after: TableRow = sendOnly ? before : { ...before, ...change, _local_updated_at: now }
   tx.put('tables', after)
   // The copy under the local key was left behind when the server's came in.
   if (synced) for (const copy of ownCopies) if (copy.pk !== synced.pk) tx.delete('tables', copy.pk)

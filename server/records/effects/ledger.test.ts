@@ -63,23 +63,47 @@ test('an unsound transaction is refused, and so is an edit that would make one',
   expect(await stored('transactions')).toMatchObject([{ type: 'Expense' }])
 })
 
-test('of two devices that print one cheque, the mark of the first stays until it waits again', async () => {
+test('a cheque is printed as long as one mark stands on it, in whatever order they come', async () => {
   const { push, stored } = await pushingShop()
-  const printedBy = (cheque_print_batch: string) => ({ cheque_print_status: 'printed', cheque_print_batch })
-  await push([create('transaction', 'rent', { ...rent, cheque_print_status: 'ready_to_print' })])
-  await push([update('transaction', 'rent', printedBy('first'))])
-  await push([update('transaction', 'rent', printedBy('second'))])
-  const notPrinted = { cheque_print_status: 'ready_to_print', cheque_print_batch: 'second' }
-  await push([update('transaction', 'rent', notPrinted)])
-  expect(await stored('transactions')).toMatchObject([printedBy('first')])
-  await push([update('transaction', 'rent', { cheque_print_status: 'ready_to_print' })])
-  await push([update('transaction', 'rent', printedBy('third'))])
-  expect(await stored('transactions')).toMatchObject([printedBy('third')])
-  await push([update('transaction', 'rent', { cheque_print_status: 'printed' })])
-  // Whoever wrote it by hand comes first, too.
-  await push([update('transaction', 'rent', printedBy('fourth'))])
-  await push([update('transaction', 'rent', { ...notPrinted, cheque_print_batch: 'fourth' })])
-  expect(await stored('transactions')).toMatchObject([
-    { cheque_print_status: 'printed', cheque_print_batch: null },
+  const printed = (cheque_print_batch?: string) => ({ cheque_print_status: 'printed', cheque_print_batch })
+  const waiting = (cheque_print_batch?: string) => ({
+    cheque_print_status: 'ready_to_print',
+    cheque_print_batch,
+  })
+  const steps: Record<string, Data> = {
+    ...{ A: printed('A?'), B: printed('B'), '-A': waiting('A'), '-B': waiting('B') },
+    ...{ written: printed(), again: waiting(), never: { cheque_print_status: 'not_printed' } },
+    // By a device that has not heard of any mark.
+    corrected: { amount: 90, cheque_print_batch: null },
+  }
+  const orders = {
+    'A B': 'printed A B',
+    'A B -B': 'printed A',
+    'A B -A': 'printed B',
+    'A B -A -B': 'ready_to_print',
+    'A A -A': 'ready_to_print',
+    'A -B': 'printed A',
+    'A -A B -A': 'printed B',
+    'A written -A': 'printed by_hand',
+    'written A -A': 'printed by_hand',
+    'A again B -A': 'printed B',
+    'A never -A': 'not_printed',
+    'A corrected': 'printed A',
+    'A corrected -A': 'ready_to_print',
+  }
+  const { errors } = await push([
+    ...Object.keys(orders).flatMap(order => [
+      create('transaction', order, { ...rent, ...waiting() }),
+      ...order.split(' ').map(step => update('transaction', order, steps[step])),
+    ]),
+    create('transaction', 'printed before it was sent', { ...rent, ...steps.A }),
   ])
+  expect(errors).toEqual([])
+  const ended = (await stored('transactions')).map(
+    ({ local_id, cheque_print_status, cheque_print_batch }) => [
+      local_id,
+      [cheque_print_status, cheque_print_batch].filter(Boolean).join(' '),
+    ],
+  )
+  expect(Object.fromEntries(ended)).toEqual({ ...orders, 'printed before it was sent': 'printed A' })
 })

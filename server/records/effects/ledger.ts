@@ -1,3 +1,4 @@
+import { heardMark, printMarksOf } from '../../../common/cheques/printMarks'
 import { balanceMoves, paymentMoves } from '../../../common/ledger/ledger'
 import { transactionFault } from '../../../common/ledger/transactionFault'
 import { readCents } from '../../../common/money'
@@ -12,23 +13,31 @@ function requireSound(transaction: Fields): void {
 }
 
 /**
- * Of two devices that print the same cheque, the second hears of the first by its mark, or that somebody wrote the cheque
- * by hand, and takes back none but its own.
- * Whoever changes the status by hand means whatever stood there.
+ * A cheque is printed as long as one mark stands on it. Each device sets and takes back its own alone, so that the order
+ * in which they arrive does not matter. Whoever sets the status by hand means whatever stood there; any other edit leaves
+ * the marks alone.
  */
-function printMarkOf(transaction: Fields, changes: Fields): Fields {
-  const { cheque_print_status: status, cheque_print_batch: mark } = transaction
-  if (changes.cheque_print_status === undefined) return {}
-  const sent = changes.cheque_print_batch ?? null
-  const isOthers = status === 'printed' && sent !== null && sent !== mark
-  if (isOthers) return { cheque_print_status: status, cheque_print_batch: mark ?? null }
-  return { cheque_print_batch: sent }
+function printStateOf(transaction: Fields, changes: Fields): Fields {
+  const { cheque_print_status: sent, cheque_print_batch } = changes
+  if (sent === undefined) return { cheque_print_batch: transaction.cheque_print_batch }
+  if (!cheque_print_batch) return { cheque_print_batch: null }
+  const mark = String(heardMark(cheque_print_batch))
+  const before = printMarksOf(transaction)
+  const others = before.filter(one => one !== mark)
+  const marks = sent !== 'printed' ? others : before.includes(mark) ? before : [...before, mark]
+  if (marks.length > 0) return { cheque_print_status: 'printed', cheque_print_batch: marks.join(' ') }
+  return {
+    cheque_print_status: before.length > 0 ? sent : transaction.cheque_print_status,
+    cheque_print_batch: null,
+  }
 }
 
 export const transactions: Effects = {
   async create(records, rows) {
     for (const row of rows) requireSound({ ...row })
-    const created = await records.createAll(rows)
+    const created = await records.createAll(
+      rows.map(row => ({ ...row, cheque_print_batch: heardMark(Reflect.get(row, 'cheque_print_batch')) })),
+    )
     await moveBalances(
       records,
       created.flatMap(transaction => balanceMoves(null, transaction)),
@@ -37,7 +46,7 @@ export const transactions: Effects = {
   },
   change(_records, transaction, changes) {
     if (!changes.deleted_at) requireSound({ ...transaction, ...changes })
-    return { ...changes, ...printMarkOf(transaction, changes) }
+    return { ...changes, ...printStateOf(transaction, changes) }
   },
   afterChange: (records, before, after) => moveBalances(records, balanceMoves(before, after)),
 }

@@ -28,6 +28,10 @@ export interface ChequeBatchRow extends ChequePrintEntry {
   printAmountEdited?: boolean
 }
 
+/** Its payment still says what was printed. */
+export const isAsInLedger = (row: ChequeBatchRow, { key, amount, date }: ReadyCheque) =>
+  key === row.transactionKey && amount === row.sourceAmount && date === row.date
+
 type NamedBank = { id: string; name: string }
 
 let lastId = 0

@@ -5,7 +5,7 @@ import { keepBatch, readBatch } from '../batch/changeBatch'
 import { createDesk } from '../desk'
 import { fromTransactions, printGuideCount } from '../kept'
 import { handOverPdf } from './handOver'
-import { hearOfMarks, printCheques } from './printCheques'
+import { printCheques } from './printCheques'
 
 vi.mock('./handOver', () => ({ handOverPdf: vi.fn(async () => 'opened') }))
 
@@ -24,7 +24,7 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
     notes: '',
   }
   let [isPrinted, isHeard] = [false, true]
-  let taken: number | null = 0
+  let isOvertaken = false
   const mark = (isNowPrinted: boolean) => async () => {
     isPrinted = isNowPrinted
     followLedger()
@@ -38,7 +38,7 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
       await mark(false)()
       return [...keys]
     },
-    countTaken: async () => taken,
+    isOvertaken: async () => isOvertaken,
   })
   function followLedger() {
     desk.set({ ready: readLedger() })
@@ -69,12 +69,13 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
   expect(readBatch(desk).toPrint).toMatchObject([{ amount: '499.00' }])
 
   // Another device was first: nothing goes to the printer here.
-  taken = 1
+  isOvertaken = true
   await printCheques(desk, true)
   expect(handOverPdf).toHaveBeenCalledTimes(2)
-  taken = 0
+  isOvertaken = false
+  expect(desk.kept.unheard.read()).toEqual([])
 
-  // Without a network another device prints it, too, and is heard of before the answer.
+  // Without a network it is marked with the answer, and what others did with it is heard later.
   isHeard = false
   // A window was closed before its answer: it is asked for first.
   desk.kept.atPrinter.write(unanswered)
@@ -84,28 +85,10 @@ test('a cheque at the printer waits on no device; it comes back as it was when i
   await expect.poll(() => desk.kept.atPrinter.read()).toMatchObject([{ isMarked: false }])
   await isAsked()
   expect(isPrinted).toBe(false)
-  isPrinted = true
   await answer('Printed')
-  await expect.element(page.getByText('1 cheque printed twice?')).toBeVisible()
-  await answer('OK')
   await printingAlone
+  expect(isPrinted).toBe(true)
+  expect(desk.kept.unheard.read()).toMatchObject([{ items: [{ transactionKey: 'rent' }] }])
   expect(readBatch(desk).rows).toEqual([])
   expect(handOverPdf).toHaveBeenCalledTimes(3)
-
-  // Its mark reaches the server long after the answer, when another device has printed the same.
-  isPrinted = false
-  followLedger()
-  desk.set({ ticked: ['tx-rent'] })
-  taken = null
-  const printingLate = printCheques(desk, true)
-  await isAsked()
-  await answer('Printed')
-  await printingLate
-  await hearOfMarks(desk)
-  taken = 1
-  const hearing = hearOfMarks(desk)
-  await expect.element(page.getByText('1 cheque printed twice?')).toBeVisible()
-  await answer('OK')
-  await hearing
-  expect(desk.kept.unheard.read()).toEqual([])
 })

@@ -19,9 +19,9 @@ import {
   readBatch,
   savePrintAmount,
 } from '../batch/changeBatch'
-import { type ChequeBatchRow, type ReadyCheque, transactionKeysOf } from '../batch/rows'
+import { type ChequeBatchRow, isAsInLedger, type ReadyCheque, transactionKeysOf } from '../batch/rows'
 import { activeLayoutOf, type Desk } from '../desk'
-import { type ChequeHistoryEntry, centerPage, type PrinterJob } from '../kept'
+import { type ChequeHistoryEntry, centerPage, type MarkedCheques, type PrinterJob } from '../kept'
 import { renderChequePdf } from './chequePdf'
 import { handOverPdf } from './handOver'
 import { confirmPrinted, confirmPrintingGuide, confirmSingleBankJob } from './questions'
@@ -31,6 +31,7 @@ const LONGEST_HISTORY = 100
 // The keys of an object that is written out there.
 const PRINTED = Object.keys(createChequePrintEntry()) as (keyof ChequePrintEntry)[]
 const MEANWHILE = 'Some of these cheques were printed or changed meanwhile. Check the list and print again.'
+const newBatchId = () => `batch_${newLocalId()}`
 const FAULT = { type: 'error', duration: 8_000 } as const
 
 /** The chosen rows of the batch, or without a batch the cheque of the form. */
@@ -96,7 +97,7 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
     if (!isStillWaiting(desk, rows, ledger?.ready)) return showToast(MEANWHILE, FAULT)
     const job: PrinterJob = {
       type: 'batch',
-      batchId: `batch_${newLocalId()}`,
+      batchId: newBatchId(),
       bank: layout.name,
       payee: `Batch (${rows.length})`,
       amount: String(totalOf(rows)),
@@ -112,7 +113,7 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
       if (keys.length > 0) desk.kept.atPrinter.write([...desk.kept.atPrinter.read(), job])
       if (job.isMarked) {
         await desk.account?.markPrinted(keys, job.batchId)
-        if (await desk.account?.countTaken(keys, job.batchId)) {
+        if (await desk.account?.isOvertaken(job)) {
           await takeBack(desk, job)
           return showToast(MEANWHILE, FAULT)
         }
@@ -154,8 +155,8 @@ async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded')
   const [count, keys] = [rows.length, transactionKeysOf(rows)]
   if (way === 'opened' && keys.length > 0 && !(await confirmPrinted(job))) return takeBack(desk, job)
   remember(desk, entry)
-  const twice = keys.length > 0 ? await countTwice(desk, job).catch(() => null) : 0
-  const isTold = await markPrinted(desk, keys, job.batchId)
+  // Once more: somebody may have set it back meanwhile, and the server's answer to this is awaited.
+  const isTold = await markPrinted(desk, job)
   if (!isTold) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
   forget(desk, job)
   changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))
@@ -167,47 +168,12 @@ async function settle(desk: Desk, job: PrinterJob, way: 'opened' | 'downloaded')
   showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, {
     type: 'success',
   })
-  if (twice) await tellTwice(twice)
-  else if (keys.length > 0 && (twice === null || !isMarked))
-    desk.kept.unheard.write([...desk.kept.unheard.read(), { keys, batchId: job.batchId }])
   if (!isTold)
     await confirmDialog({
       title: 'Printed, but not marked as printed',
       text: 'The ledger could not be changed, so these cheques will be listed again. Do not print them twice: choose "Marked as printed" then.',
       cancel: null,
     })
-}
-
-const tellTwice = (count: number) =>
-  confirmDialog({
-    title: `${counted(count, 'cheque')} printed twice?`,
-    text: 'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
-    cancel: null,
-  })
-
-/** A mark may reach the server long after the print, when another device has printed the same. */
-export async function hearOfMarks({ kept, account }: Desk): Promise<void> {
-  if (!account || kept.unheard.read().length === 0) return
-  await inOneWindow(`${TURN}:marks`, async () => {
-    for (const { keys, batchId } of kept.unheard.read()) {
-      const taken = await account.countTaken(keys, batchId)
-      if (taken === null) return
-      kept.unheard.write(kept.unheard.read().filter(one => one.batchId !== batchId))
-      if (taken > 0) await tellTwice(taken)
-    }
-  })
-}
-
-/** How many of them another device has printed as well: it was first, or this one was not heard. */
-async function countTwice(
-  { account }: Desk,
-  { items, isMarked, batchId }: PrinterJob,
-): Promise<number | null> {
-  const keys = transactionKeysOf(items)
-  if (!account) return 0
-  return isMarked
-    ? account.countTaken(keys, batchId)
-    : keys.length - (await account.findReady(keys)).ready.length
 }
 
 /** They wait again on every device, and here as they were chosen, with the amounts that were typed for the print. */
@@ -233,13 +199,7 @@ function isStillWaiting(
   return rows.every(row => {
     const now = listed.get(row.id)
     if (!now || PRINTED.some(name => now[name] !== row[name])) return false
-    return (
-      !row.fromTransaction ||
-      ready.some(
-        ({ key, amount, date }) =>
-          key === row.transactionKey && amount === row.sourceAmount && date === row.date,
-      )
-    )
+    return !row.fromTransaction || ready.some(cheque => isAsInLedger(row, cheque))
   })
 }
 
@@ -256,10 +216,12 @@ function remember({ kept }: Desk, entry: Omit<ChequeHistoryEntry, 'id' | 'ts'>):
   )
 }
 
-async function markPrinted(desk: Desk, keys: readonly string[], batch?: string): Promise<boolean> {
+async function markPrinted(desk: Desk, { items, batchId }: MarkedCheques): Promise<boolean> {
+  const keys = transactionKeysOf(items)
   if (keys.length === 0) return true
   try {
-    await desk.account?.markPrinted(keys, batch)
+    await desk.account?.markPrinted(keys, batchId)
+    desk.kept.unheard.write([...desk.kept.unheard.read(), { items, batchId }])
     // Until the ledger is read again they would stand in the list as if nothing had been printed.
     desk.set({ ready: desk.get().ready?.filter(({ key }) => !keys.includes(key)) ?? null })
     return true
@@ -271,13 +233,15 @@ async function markPrinted(desk: Desk, keys: readonly string[], batch?: string):
 
 /** For cheques that were written by hand. */
 export async function markSelectedChequesPrinted(desk: Desk): Promise<void> {
-  const keys = transactionKeysOf(readBatch(desk).toPrint)
+  const items = readBatch(desk).toPrint
+  const keys = transactionKeysOf(items)
   if (keys.length === 0) return showToast('Tick the cheques that are printed already')
   const cheques = counted(keys.length, 'cheque')
   const text = 'They leave this list on every device. Amounts are not changed.'
   if (!(await confirmDialog({ title: `Mark ${cheques} as printed?`, text, confirm: 'Mark as printed' })))
     return
-  if (!(await markPrinted(desk, keys))) return showToast('Nothing was marked. Please try again.', FAULT)
+  if (!(await markPrinted(desk, { items, batchId: newBatchId() })))
+    return showToast('Nothing was marked. Please try again.', FAULT)
   desk.set(NO_BANK)
   showToast(`${cheques} marked as printed`, { type: 'success' })
 }

@@ -1,0 +1,71 @@
+import { formatChequeAmount } from '../../../common/cheques/amountInWords'
+import { printMarksOf } from '../../../common/cheques/printMarks'
+import { counted } from '../../../common/text/counted'
+import { formatNumericDate } from '../../../common/time/dateDisplay'
+import type { SessionUser } from '../../auth/types'
+import { readMarkedCheques } from '../../data/ledger/ownCheques'
+import { onAppEvent } from '../../foundation/events'
+import { inOneWindow } from '../../foundation/inOneWindow'
+import { lsColon } from '../../foundation/slot'
+import { confirmDialog } from '../../ui/layers/confirmDialog'
+import { type ChequeBatchRow, isAsInLedger, transactionKeysOf } from './batch/rows'
+import { keptOnDevice, type MarkedCheques } from './kept'
+import { toReadyCheque } from './readyCheque'
+
+/** What other devices have done with cheques that this one has marked; null while the server has not answered. */
+export async function compareWithLedger({ items, batchId }: MarkedCheques) {
+  const cheques = await readMarkedCheques(transactionKeysOf(items))
+  if (!cheques) return null
+  const ofLedger = items.filter(row => row.fromTransaction)
+  const listed = cheques.map(toReadyCheque)
+  return {
+    /** On how many another one was first. */
+    taken: cheques.filter(row => (printMarksOf(row)[0] ?? batchId) !== batchId).length,
+    /** The payment was corrected, deleted or called off. */
+    changed: ofLedger.filter(row => !listed.some(cheque => isAsInLedger(row, cheque))),
+  }
+}
+
+/**
+ * A mark may reach the server long after the print, when the person is elsewhere in the application and others have
+ * printed the same cheque, or changed its payment.
+ */
+export function followPrintedCheques({ id, branch_id }: SessionUser) {
+  const { unheard } = keptOnDevice(id, branch_id)
+  let isStopped = false
+  async function hear() {
+    for (const print of unheard.read()) {
+      const found = await compareWithLedger(print)
+      if (!found || isStopped) return
+      unheard.write(unheard.read().filter(({ batchId }) => batchId !== print.batchId))
+      const { taken, changed } = found
+      if (taken > 0)
+        await tell(
+          `${counted(taken, 'cheque')} printed twice?`,
+          'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
+        )
+      if (changed.length > 0)
+        await tell(
+          `${counted(changed.length, 'printed cheque')} not as in the ledger`,
+          `The payment was corrected or deleted meanwhile. On paper there is ${changed.map(onPaper).join(', and ')}. Destroy the cheque, or set the ledger right.`,
+        )
+    }
+  }
+  const start = () => {
+    if (unheard.read().length === 0) return
+    inOneWindow(lsColon('cheque-marks'), hear).catch(error =>
+      console.warn('[ChequeV2] No word of printed cheques', error),
+    )
+  }
+  start()
+  const unfollow = onAppEvent('syncCompleted', start)
+  return () => {
+    isStopped = true
+    unfollow()
+  }
+}
+
+const onPaper = ({ amount, supplierName, date }: ChequeBatchRow) =>
+  `Rs. ${formatChequeAmount(amount)}${supplierName ? ` for ${supplierName}` : ''}, dated ${formatNumericDate(date)}`
+
+const tell = (title: string, text: string) => confirmDialog({ title, text, cancel: null })
