@@ -15,15 +15,3 @@ test.each([
   }
   expect(scanner.end(at + enterGap)).toBe(code)
 })
-
-test('a scanner that halts in the midst of a code has sent all of it, and a hand before it none', () => {
-  const scanner = createScannerKeys()
-  const times = [...Array(6).fill(100), ...Array(4).fill(2), 400, ...Array(7).fill(2)]
-  let at = 1000
-  for (const [place, key] of [...'077124791234567890'].entries()) {
-    at += times[place]
-    scanner.add(key, at)
-  }
-  expect(scanner.end(at + 2)).toBe('34567890')
-  expect(scanner.withoutHand()).toBe('4791234567890')
-})

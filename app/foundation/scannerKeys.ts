@@ -11,8 +11,6 @@ const SHORTEST_CODE = 4
 /** Tells the codes of a scanner from what a hand types, by the times at which the keys went down. */
 export function createScannerKeys() {
   let run = ''
-  /** Digits that came at a scanner's speed right before the run: it halted in the midst of the code. */
-  let begun = ''
   /** The last ones in a row, at the pace of a slow scanner. */
   let digits = ''
   /** With what came right before the run, which may belong to it: scanners pause. */
@@ -20,7 +18,6 @@ export function createScannerKeys() {
   /** The scanner has sent a part of it by then, perhaps all but the last characters. */
   let isScanned = false
   let ended = ''
-  let endedCode = ''
   let lastAt = Number.NEGATIVE_INFINITY
   let lastField: EventTarget | null = null
 
@@ -31,7 +28,6 @@ export function createScannerKeys() {
       lastField = field
       const goesOn = gap < LONGEST_SCANNER_PAUSE_MS
       burst = goesOn ? burst + key : key
-      if (gap >= SCANNER_GAP_MS) begun = goesOn && /^\d{2,}$/.test(run) ? begun + run : ''
       run = gap < SCANNER_GAP_MS ? run + key : key
       digits = /\d/.test(key) ? (gap < SLOW_SCANNER_GAP_MS ? digits : '') + key : ''
       isScanned = (goesOn && isScanned) || run.length >= SHORTEST_CODE
@@ -45,24 +41,13 @@ export function createScannerKeys() {
       const last = isSlowCode && digits.length > run.length ? digits : run
       const code = last.length >= SHORTEST_CODE ? last : burst
       ended = burst
-      endedCode = code === run && /^\d+$/.test(run) ? begun + run : code
-      run = begun = digits = burst = ''
+      run = digits = burst = ''
       isScanned = false
       lastAt = at
       return isCode ? code : null
     },
     /** What ended last, with all that came before a pause of the scanner. */
     withPauses: () => ended,
-    /** The same without what a hand typed right before it. */
-    withoutHand(): string {
-      const [digits = ''] = /\d+$/.exec(ended) ?? []
-      return endedCode.length < SHORTEST_GOODS_CODE && digits.length >= SHORTEST_GOODS_CODE
-        ? digits
-        : endedCode
-    },
-    /** Whether a key at this time may be of the same code as the last one. */
-    mayGoOn: (at: number, field: EventTarget | null) =>
-      field === lastField && at - lastAt < LONGEST_SCANNER_PAUSE_MS,
     /** So many keys came so fast that no hand has typed them. */
     isScanning: () => run.length >= SHORTEST_CODE,
     /** Whether a key at this time belongs to the same run as the last one. */

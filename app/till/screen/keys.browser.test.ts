@@ -123,6 +123,10 @@ test('what was left in the bar is no part of the next code', async () => {
   await new Promise(resolve => setTimeout(resolve, 500))
   await typeByHand(...'4791234567890', 'Enter')
   expect(lines()).toEqual([['4791234567890', 1]])
+  await typeByHand('5')
+  await new Promise(resolve => setTimeout(resolve, 500))
+  await typeByHand(...'4797777777777', 'Enter')
+  await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe('4797777777777')
 })
 
 test('a scanner may pause within a code, also while the products are not in memory yet', async () => {

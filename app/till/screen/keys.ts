@@ -35,7 +35,16 @@ const hasBeginning = (code: string) => /^(#|GV-|EXCH-|https?:)/i.test(code)
 const isWhole = (scanned: string, typed: string) =>
   hasBeginning(scanned) || (scanned.length >= SHORTEST_GOODS_CODE && !hasBeginning(typed))
 
+/** Those under bars; other rows of digits may have been typed. */
+const BAR_LENGTHS = [8, 12, 13]
+const isBarCode = (text: string) => isGoodsCode(text) && BAR_LENGTHS.includes(text.length)
+
 const isKnown = (code: string) => isEmployeeQrCode(code) || catalogue.byCode(code).matches.length > 0
+
+/** No hand types a whole code right after something else. */
+const isSlowCode = (burst: string, typed: string) =>
+  !isKnown(typed) &&
+  (isGoodsCode(burst) ? isKnown(burst) || (isBarCode(burst) && !isBarCode(typed)) : hasBeginning(burst))
 
 /** All keys of the till, wherever the focus is: scanners type like a keyboard, and no field has to be pressed first. */
 export function listenToKeys(till: Till): () => void {
@@ -73,9 +82,8 @@ export function listenToKeys(till: Till): () => void {
       const code = [typed, scanned].find(isKnown) ?? burst
       handleBarcodeScan(till, isKnown(code) || isWhole(code, typed) ? code : typed, typed)
     } else if (!typed && isButton(target)) return false
-    else if (isGoodsCode(burst) && isKnown(burst) && !isKnown(typed))
-      // The scanner is slow, and something stood in the bar before it.
-      handleBarcodeScan(till, burst, typed)
+    // The scanner is slow, and something stood in the bar before it.
+    else if (typed !== burst && isSlowCode(burst, typed)) handleBarcodeScan(till, burst, typed)
     else if (typed || timeStamp - scannedAt > SECOND_ENTER_MS) handleKeyboardEnter(till)
     return true
   }

@@ -3,7 +3,7 @@ import { Button } from '../controls/Button'
 import { ignoreHeldEnter } from '../controls/ignoreHeldEnter'
 import { Dialog, type DialogProps } from '../layers/Dialog'
 import { Message } from './Message'
-import { createTextGuard } from './scannedText'
+import { keepScanOut } from './scannedText'
 import type { Form } from './useForm'
 
 interface FormDialogProps
@@ -45,7 +45,6 @@ export function FormDialog(props: FormDialogProps) {
   } = props
   const id = useId()
   const element = useRef<HTMLFormElement>(null)
-  const [guardText] = useState(createTextGuard)
   const [setback, setSetback] = useState<{ focused: Element | null } | null>(null)
 
   useEffect(() => {
@@ -99,7 +98,7 @@ export function FormDialog(props: FormDialogProps) {
         noValidate
         aria-busy={form.isBusy}
         className="grid gap-3.5"
-        onKeyDownCapture={guardText}
+        onKeyDownCapture={keepScanOut}
         onSubmit={submit}
       >
         {about && <p className="-mt-2.5 pr-10 text-sm text-muted">{about}</p>}

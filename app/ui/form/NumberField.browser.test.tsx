@@ -73,6 +73,8 @@ test('a click into a figure that has the focus already does not mix the old one 
   await clickAt(width - 30)
   await userEvent.keyboard('{Home}1')
   expect(heard.at(-1)).toBe(12_400)
+  // Whoever has seen his mistake may click twice.
+  await clickAt(4)
   await clickAt(4)
   await userEvent.keyboard('42')
   expect(heard.at(-1)).toBe(42)

@@ -25,7 +25,12 @@ test.each([
   expect(submit).toHaveBeenCalledTimes(times)
 })
 
-test('a scan into the midst of typing takes away nothing that a hand has typed', () => {
+test.each([
+  ['soon after it', 200, []],
+  ['held up near its beginning', 200, [2]],
+  ['held up twice', 200, [5, 12]],
+  ['held up before its Enter', 800, [13]],
+])('a scan into the midst of typing takes away nothing that a hand has typed: %s', (_, begin, pauses) => {
   const form = { submit, fault: '', isBusy: false, isChanged: false }
   show(
     <FormDialog title="Add customer" form={form} onClose={() => {}}>
@@ -34,8 +39,11 @@ test('a scan into the midst of typing takes away nothing that a hand has typed',
   )
   const field = page.getByLabelText('Name').element() as HTMLInputElement
   for (const [position, key] of [...'Kamala 5'].entries()) press(field, key, 5000 + position * 120)
-  for (const [position, key] of [...'4791111111111', 'Enter'].entries())
-    press(field, key, 6000 + position * 30)
+  let at = 5840 + begin
+  for (const [position, key] of [...'4791111111111', 'Enter'].entries()) {
+    at += pauses.some(one => one === position) ? 300 : 30
+    press(field, key, at)
+  }
   expect(field.value).toBe('Kamala 5')
 })
 

@@ -33,7 +33,8 @@ export function useTypeOver() {
       if (button !== 0) return
       input.focus()
       // Browsers unmark what a click falls on, and only after the click was told.
-      if (typed.current !== input.value) input.setSelectionRange(0, 0)
+      const isMarked = input.selectionStart === 0 && input.selectionEnd === input.value.length
+      if (isMarked || typed.current !== input.value) input.setSelectionRange(0, 0)
     },
     onClick({ currentTarget: input }: MouseEvent<HTMLInputElement>) {
       // What was marked by dragging stays marked.

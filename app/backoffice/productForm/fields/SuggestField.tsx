@@ -69,6 +69,7 @@ export function SuggestField({ entry, suggest, onClear, actions, kept, ...field 
       <TextField
         {...field}
         data-entry={entry}
+        data-code={entry === 'barcode' ? '' : undefined}
         inputClass="*:text-ellipsis"
         autoComplete="off"
         role="combobox"

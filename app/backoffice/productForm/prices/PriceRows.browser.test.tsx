@@ -1,17 +1,17 @@
 import '../../../ui/ui.css'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { signIn } from '../../../auth/testing'
 import { getFieldSettings } from '../../../data/products/form/formSettings'
 import { productRow, storeProducts } from '../../../data/products/testing'
 import { withoutOfflineDB } from '../../../storage/testing'
+import { guardFigures } from '../../../ui/form/guardFigures'
 import { show } from '../../../ui/testing'
 import { FieldSettingsButton } from '../fieldSettings/FieldSettingsButton'
 import { setFormRoot, walkByKey } from '../state/enterOrder'
 import { createScanGuard } from '../state/scanGuard'
 import { createProductFormStore, ProductFormContext, type ProductFormState } from '../state/store'
 import { PriceRows } from './PriceRows'
-import { priceChange } from './priceRules'
 
 const field = (name: string) => page.getByLabelText(name, { exact: true })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -93,16 +93,19 @@ test('a price that was worked out is typed over, wherever the click falls, and h
 
 test('a scan into the price neither changes nor saves it; a typed price is saved', async () => {
   const save = vi.fn()
+  onTestFinished(guardFigures(() => {}))
   const form = open({ quantity: '4', costPrice: '80', sellingPrice: '95' }, save)
   const price = field('Sale Price').element() as HTMLInputElement
   function press(key: string, at: number) {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
     Object.defineProperty(event, 'timeStamp', { value: at })
-    if (price.dispatchEvent(event)) form.setState(priceChange('sellingPrice', price.value + key))
+    if (!price.dispatchEvent(event) || key === 'Enter') return
+    price.setRangeText(key, price.value.length, price.value.length, 'end')
+    price.dispatchEvent(new InputEvent('input', { bubbles: true }))
   }
   for (const [place, key] of [...'4791234567890', 'Enter'].entries()) press(key, 1000 + place)
   expect(save).not.toHaveBeenCalled()
-  expect(form.getState()).toMatchObject({ sellingPrice: '95', profit: '', salePriceManuallySet: false })
+  expect(form.getState().sellingPrice).toBe('95')
   press('Enter', 2000)
   expect(save).toHaveBeenCalledOnce()
 })

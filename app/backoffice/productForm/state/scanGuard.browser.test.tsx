@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { signIn } from '../../../auth/testing'
 import { productRow, storeProducts } from '../../../data/products/testing'
 import { withoutOfflineDB } from '../../../storage/testing'
 import { press, show } from '../../../ui/testing'
 import { BarcodeField } from '../fields/BarcodeField'
-import { ItemNameField, VarietyField } from '../fields/NameFields'
+import { CategoryField, ItemNameField, VarietyField } from '../fields/NameFields'
 import { readKnownProducts } from '../suggestions/knownProducts'
 import { setFormRoot } from './enterOrder'
 import { createScanGuard } from './scanGuard'
@@ -65,3 +65,20 @@ test.each([['Enter'], []])(
     }
   },
 )
+
+test('a scan makes no new category', async () => {
+  const form = createProductFormStore({ categoryQuery: 'Snacks' })
+  show(
+    <ProductFormContext value={form}>
+      <div onKeyDownCapture={createScanGuard(form)}>
+        <CategoryField />
+      </div>
+    </ProductFormContext>,
+  )
+  const field = page.getByRole('combobox', { name: 'Category' })
+  await field.click()
+  await userEvent.keyboard('{End}')
+  for (const [place, key] of [...CODE, 'Enter'].entries())
+    press(field.element() as HTMLInputElement, key, 1000 + 5 * place)
+  expect(form.getState()).toMatchObject({ categoryQuery: 'Snacks', barcode: '' })
+})

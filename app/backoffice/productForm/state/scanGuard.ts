@@ -1,48 +1,31 @@
 import type { KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
-import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../../common/products/scannedCode'
+import { isGoodsCode } from '../../../../common/products/scannedCode'
 import { showToast } from '../../../foundation/events'
-import { createScannerKeys } from '../../../foundation/scannerKeys'
+import { CODE_FIELD, findScan } from '../../../ui/form/fieldScans'
 import { focusEntry } from './enterOrder'
 import type { ProductFormStore } from './store'
-import { EMPTY_VALUES, NO_MARKS } from './values'
 
-const TYPED = Object.keys({ ...EMPTY_VALUES, ...NO_MARKS })
-const TEXT_FIELD = 'input:not([type=checkbox]), textarea'
 const NAMES = [
   ['[data-entry=productName]', 'productName'],
   ['[data-entry=variety]', 'variantName'],
 ] as const
 
 /**
- * A scanner types into whatever has the focus. In a figure its code would be stock or money, and its Enter would save
- * the product so; in a name, where each product begins, it is the barcode. What is returned must hear a key before the
- * fields do.
+ * A scanner types into whatever has the focus. In a figure its code would be stock or money, in a category a new one, and
+ * its Enter would save the product so; in a name, where each product begins, it is the barcode. What is returned must
+ * hear a key before the fields do.
  */
 export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) => void {
-  const scanner = createScannerKeys()
-  let before = form.getState()
-
   return event => {
-    const { key, target, timeStamp } = event
-    if (!(target instanceof Element && event.currentTarget.contains(target))) return
-    const isForBarcode = target instanceof HTMLInputElement && target.matches('[data-entry=barcode]')
-    if (key.length === 1) {
-      if (!scanner.mayGoOn(timeStamp, target)) {
-        before = form.getState()
-        // Some scanners send no Enter.
-        if (scanner.isScanning() && isForBarcode) target.select()
-      }
-      return scanner.add(key, timeStamp, target)
-    }
-    if (key !== 'Enter') return
-    const code = scanner.end(timeStamp) ? scanner.withPauses() : ''
+    const { key, target, nativeEvent } = event
+    if (key !== 'Enter' || !(target instanceof Element && event.currentTarget.contains(target))) return
+    const scan = findScan(nativeEvent)
     // Wherever the caret stood: a product with two codes in a row is found by neither.
-    if (code && isForBarcode) return form.setState({ barcode: code })
-    if (!takeFromName(form, target, code)) {
-      const isForText = target.matches(TEXT_FIELD) && !target.closest('.ui-input--number')
-      if (code.length < SHORTEST_GOODS_CODE || isForText) return
-      form.setState(Object.fromEntries(TYPED.map(name => [name, Reflect.get(before, name)])))
+    if (scan && target.matches(CODE_FIELD)) return form.setState({ barcode: scan.code })
+    if (!takeFromName(form, target, scan?.code ?? '')) {
+      if (!scan || !isGoodsCode(scan.code) || target.matches('textarea')) return
+      scan.putBack()
       showToast('Not scanned. Choose Barcode first, then scan again.', { type: 'error' })
     }
     event.preventDefault()

@@ -1,0 +1,123 @@
+import { isGoodsCode } from '../../../common/products/scannedCode'
+import { LONGEST_SCANNER_PAUSE_MS, SCANNER_GAP_MS } from '../../foundation/scannerKeys'
+
+// A scanner types into whatever has the focus, like a very quick hand. Its digits would be money, the end of a name or a
+// new category, and its Enter would save them. Every form asks here what was scanned, and what stood there before.
+
+/** Nobody adds to a code: a click marks it, and the next scan takes its place. */
+export const CODE_FIELD = '[data-code]'
+
+/** Slow scanners take longer for each digit, and no hand types a whole code at this pace. */
+const DIGITS_GAP_MS = 65
+/** A hand that goes from field to field pauses longer. A full field leads a scanner on to the next. */
+const NEXT_FIELD_GAP_MS = 100
+/** So many characters at a scanner's pace were scanned. */
+const SHORTEST_RUN = 4
+
+const TYPED_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
+
+type Field = HTMLInputElement | HTMLTextAreaElement
+
+/** A character on its way into a field. */
+interface Press {
+  key: string
+  /** Since the one before. */
+  gapMs: number
+  field: Field | null
+  /** What stood in the field until then. */
+  former: string
+}
+
+export interface Scan {
+  code: string
+  /** What stood in the field before it. */
+  former: string
+  /** Takes the code out of every field into which it went. */
+  putBack: () => void
+}
+
+/** Since the last pause that no scanner makes. */
+let presses: Press[] = []
+let ended: { event: KeyboardEvent; presses: Press[]; gapMs: number } | undefined
+let lastAt = Number.NEGATIVE_INFINITY
+
+function follow(event: KeyboardEvent): void {
+  const { key, target, timeStamp, repeat } = event
+  // A scanner holds it for capital letters.
+  if (key === 'Shift') return
+  const field = target instanceof Element && target.matches(TYPED_FIELD) ? (target as Field) : null
+  // Each window has a clock of its own.
+  const gapMs = timeStamp < lastAt ? Number.POSITIVE_INFINITY : timeStamp - lastAt
+  lastAt = timeStamp
+  const last = presses.at(-1)
+  const isHand = repeat || (key.length > 1 && key !== 'Enter')
+  const isElsewhere = last && last.field !== field && gapMs >= NEXT_FIELD_GAP_MS
+  if (isHand || isElsewhere || gapMs >= LONGEST_SCANNER_PAUSE_MS) {
+    // Some scanners send no Enter.
+    if (key.length === 1 && field?.matches(CODE_FIELD) && countScanned(presses, DIGITS_GAP_MS)) field.select()
+    presses = []
+  }
+  if (isHand) return
+  if (key === 'Enter') {
+    ended = { event, presses, gapMs }
+    presses = []
+  } else presses.push({ key, gapMs, field, former: field?.value ?? '' })
+}
+
+// Before anybody who asks.
+window.addEventListener('keydown', follow, true)
+
+const isDigit = ({ key }: Press) => /\d/.test(key)
+
+/** How many of the last characters a scanner has sent. It may have been held up on the way, a hand before it not. */
+function countScanned(all: readonly Press[], digitsGapMs: number): number {
+  const goesOn = (at: number) => {
+    const [press, before] = [all[at], all[at - 1]]
+    const longest = press && before && isDigit(press) && isDigit(before) ? digitsGapMs : SCANNER_GAP_MS
+    return press !== undefined && before !== undefined && press.gapMs < longest
+  }
+  let isScanned = false
+  let begin = all.length
+  while (begin > 0) {
+    let at = begin - 1
+    while (goesOn(at)) at--
+    const run = all.slice(at, begin)
+    if (run.length >= SHORTEST_RUN) isScanned = true
+    else if (!isScanned && all.length - at >= SHORTEST_RUN) return 0
+    // A hand types one after the other, unless the scanner was held up right after its first.
+    else if (isScanned && at > 0 && !(run.length > 1 && run.every(isDigit))) break
+    begin = at
+  }
+  return isScanned ? all.length - begin : 0
+}
+
+/**
+ * What a scanner has typed up to this key: with Enter all of it, with a digit as much as is there. Asked for a longer
+ * `digitsGapMs`, digits count however slowly they came.
+ */
+export function findScan(event: KeyboardEvent, digitsGapMs = DIGITS_GAP_MS): Scan | null {
+  const isEnter = event.key === 'Enter'
+  if (isEnter && ended?.event !== event) return null
+  const all = (isEnter && ended?.presses) || presses
+  const scanned = all.slice(all.length - countScanned(all, digitsGapMs))
+  const code = scanned.map(({ key }) => key).join('')
+  // Whoever types a word so fast may press Enter soon after it.
+  const isHands = isEnter && Number(ended?.gapMs) >= SCANNER_GAP_MS && !isGoodsCode(code)
+  const [first] = scanned
+  if (!first || isHands) return null
+  return { code, former: first.former, putBack: () => putBack(scanned) }
+}
+
+function putBack(scanned: readonly Press[]): void {
+  const former = new Map<Field, string>()
+  for (const { field, former: text } of scanned) if (field && !former.has(field)) former.set(field, text)
+  // Where the code began: the field that it had led on to may go away again.
+  former.keys().next().value?.focus()
+  for (const [field, text] of [...former].reverse()) writeInto(field, text)
+}
+
+/** As if it had been typed there. */
+export function writeInto(field: Field, text: string): void {
+  field.setRangeText(text, 0, field.value.length, 'end')
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+}
