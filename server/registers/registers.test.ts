@@ -61,8 +61,9 @@ test('nobody makes an open drawer expect less than was counted, sold and put in'
 
 test.each([
   ['as it was', { expected_balance: 420, total_expenses: 30 }, 420, 0],
-  ['without its sales', { expected_balance: 100, difference: 0, total_cash_sales: 0 }, 450, -30],
-  ['without what is missing', { expected_balance: 450, closing_cash: 100, difference: 0 }, 450, -350],
+  ['with an expense that nobody has entered', { expected_balance: 320, total_expenses: 130 }, 420, 0],
+  ['without its sales', { expected_balance: 100, difference: 0, total_cash_sales: 0 }, 420, 0],
+  ['without what is missing', { expected_balance: 420, closing_cash: 100, difference: 0 }, 420, -320],
 ])(
   'a drawer that is closed %s is held to the money of its bills',
   async (_name, close, expected, difference) => {
@@ -71,6 +72,7 @@ test.each([
     await push([
       sale(await addProduct(), 2, paid),
       { entity: 'customer_payment', action: 'create', local_id: 'paid', data: { ...paid, amount: 50 } },
+      { entity: 'expense', action: 'create', local_id: 'lunch', data: { ...paid, amount: 30 } },
     ])
     const closed_at = '2026-03-01T12:00:00.000Z'
     await update('a', { status: 'closed', closed_at, closing_cash: 420, ...close })
@@ -78,15 +80,19 @@ test.each([
   },
 )
 
+const lunch = { entity: 'expense', action: 'create' } as const
+
 test('a closed drawer expects the cash of bills that come after its close, unless it was counted before them', async () => {
   const { update, register, push, addProduct } = await openDrawer()
   const soap = await addProduct()
   const closed_at = '2026-03-01T12:00:00.000Z'
   await update('a', { status: 'closed', closed_at, closing_cash: 100, expected_balance: 100, difference: 0 })
   const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
-  for (const created_at of ['2026-03-01T11:00:00.000Z', '2026-03-01T13:00:00.000Z'])
-    await push([sale(soap, 2, { ...paid, created_at })])
-  expect(await register()).toMatchObject({ expected_balance: 400, difference: -300 })
+  for (const created_at of ['2026-03-01T11:00:00.000Z', '2026-03-01T13:00:00.000Z']) {
+    const data = { ...paid, created_at, amount: 50 }
+    await push([sale(soap, 2, { ...paid, created_at }), { ...lunch, local_id: created_at, data }])
+  }
+  expect(await register()).toMatchObject({ expected_balance: 350, total_expenses: 50, difference: -250 })
 })
 
 test('nobody takes money out of a drawer by paying less than nothing', async () => {

@@ -7,6 +7,7 @@ import { getRegisterHistory } from '../../data/registers/currentSession'
 import { resolveCashRegistrySession } from '../../data/registers/registry'
 import type { RegisterSession } from '../../data/registers/session'
 import { useLive } from '../../storage/live/useLive'
+import { useRecordsComing } from '../../storage/live/useRecordsComing'
 import { lock } from '../../ui/controls/icons'
 import { Message } from '../../ui/form/Message'
 import { Notice } from '../../ui/lists/ListNotice'
@@ -35,6 +36,8 @@ export function CashRegistryView() {
   const [target, setTarget] = useState<RegisterSession | null>(null)
   const [opened, setOpened] = useState<RegisterSession | null>(null)
   const { current, history = [] } = data ?? {}
+  // Nobody opens a drawer on a new device before it knows of those that are open.
+  const areComing = useRecordsComing(data?.history.length === 0)
   const register = target ?? current
   const shown = opened && (history.find(row => registerKeyOf(row) === registerKeyOf(opened)) ?? opened)
   const leaveForm = () => setForm(null)
@@ -81,12 +84,17 @@ export function CashRegistryView() {
               items={
                 current
                   ? [action('Cash In', 'in'), action('Cash Out', 'out'), action('Close Register', 'close')]
-                  : [data && action('Open Register', 'open')]
+                  : [data && !areComing && action('Open Register', 'open')]
               }
             />
           </PageHeaderActions>
-          {data && <CurrentRegister register={data.current} />}
-          <RegisterHistory registers={history} forms={forms} reprint={reprint} onOpen={show} />
+          {data && !areComing && <CurrentRegister register={data.current} />}
+          <RegisterHistory
+            registers={history}
+            forms={areComing ? { ...forms, status: 'coming' } : forms}
+            reprint={reprint}
+            onOpen={show}
+          />
         </>
       )}
       {/* They stay while they are not shown, and so does what was typed into them, until the page is left. */}

@@ -36,7 +36,7 @@ export function isRequiredPosPaymentMethod(code: unknown): boolean {
 }
 
 /** Amounts and item codes begin with digits, the others are commands: as a shortcut they would pay in the middle of it. */
-export const isTakenAtTill = (shortcut: string) => /^[\d+=_%@&#-]/.test(shortcut.trim())
+export const isTakenAtTill = (shortcut: string) => /^[\d,+=_%@&#-]/.test(shortcut.trim())
 
 const isOn = (value: unknown) => value !== false && value !== 0 && value !== '0'
 

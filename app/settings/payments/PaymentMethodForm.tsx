@@ -44,7 +44,7 @@ const fieldsOf = ({ method_name, method_icon, display_order, ...others }: Partia
 
 function whyNotShortcut(shortcut: string, others: readonly PaymentMethod[]): string | false {
   if (isTakenAtTill(shortcut))
-    return 'Choose a letter or another sign: digits and + - = _ % @ & # have a meaning of their own at the till.'
+    return 'Choose a letter or another sign: digits and , + - = _ % @ & # have a meaning of their own at the till.'
   const holder = holderOfShortcut(others, shortcut)
   return holder ? `This key already pays by ${holder.method_name}. Choose another one.` : false
 }

@@ -45,6 +45,9 @@ async function awaitStream(withinMs: number, connectWithinMs: number): Promise<A
     (await syncV3Client.answers(LONGEST_SILENCE_MS)) ||
     (mayConnect && (await syncV3Client.ensureConnected(connectWithinMs)))
   if (!isThere) return null
+  // The bills of years must not keep a new device from closing its drawer.
+  const user = await authService.getUser()
+  if (user && syncV3Client.isChangesApplyBusy() && !(await readV3State(user)).initialDone) return 'cutOff'
   const end = performance.now() + withinMs
   // What could not be stored a while ago may well be stored now.
   if (syncV3Client.isStuck()) await syncV3Client.ensureRunning()

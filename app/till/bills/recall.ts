@@ -24,7 +24,10 @@ export const canRecall = (bill: StoredSale) =>
 /** The sale as it is stored now. Throws why it cannot be edited. */
 export async function requireEditable(bill: StoredSale): Promise<SaleWithItems> {
   const stored = await readReturnableBill(bill)
-  if (!stored) throw new Refusal('This bill is not on this device, so it cannot be edited here.')
+  if (!stored)
+    throw new Refusal(
+      'This bill was cancelled or deleted, or is not on this device. It cannot be edited here.',
+    )
   // Taken off the bill, those goods and their money would come back a second time.
   if (stored.lines.some(({ returned }) => returned > 0))
     throw new Refusal('Goods of this bill were refunded or exchanged, so it cannot be edited.')

@@ -123,7 +123,7 @@ const livingLines = async (records: RecordWriter, sale: ShopRecord) =>
 /** Tills offer no edit of a bill that was edited or refunded: one that arrives was made without knowing of that. */
 export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: RecordWriter) {
   if (sale.deleted_at && !changes.deleted_at && 'payment_method' in changes)
-    return `Bill ${sale.sale_number} was cancelled or deleted meanwhile, and stays so. If a till has taken money for it, pay it back there or sell the goods again.`
+    return `Bill ${sale.sale_number} was cancelled or deleted meanwhile, and stays so. If a till has taken money for it, take that out as a cash-out there, and pay it back or sell the goods again.`
   const [first, second] = [sale, changes].map(
     ({ original_bill_data }) => Object(original_bill_data).edited_at,
   )

@@ -3,6 +3,7 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { storedCashOf } from '../../../common/register/registerReport'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { plainText } from '../../../common/text/cleanText'
+import { readNumber } from '../../../common/text/numbers'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
@@ -13,7 +14,7 @@ const DAY_MS = 86_400_000
 /** What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. */
 export async function readTakings(
   records: RecordWriter,
-  kind: 'sales' | 'customer_payments',
+  kind: 'sales' | 'customer_payments' | 'expenses',
   { business_id, branch_id, opened_at, register_number }: ShopRecord,
   from?: unknown,
 ): Promise<ShopRecord[]> {
@@ -28,37 +29,53 @@ export async function readTakings(
   return rows.map(row => toRecord<'sales'>(row))
 }
 
+export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = []): boolean {
+  const counted = readNumber(closed.total_sales_count)
+  return counted !== null && sales.length >= counted + Number(closed.refunds_count ?? 0)
+}
+
 /**
  * A close says what its device knew. Where more cash has come into the drawer by the bills that are here, that much must
- * have been in it: otherwise money could be taken and nothing would be missing. Expenses may still be on their way.
+ * have been in it: otherwise money could be taken and nothing would be missing. What it has paid out is what its expenses
+ * say, whichever device made them.
  */
 export async function figuresOfClose(
   records: RecordWriter,
   closed: ShopRecord,
-  isCounted: (taken: ShopRecord) => boolean = () => true,
+  isCounted?: (taken: ShopRecord) => boolean,
 ): Promise<Fields> {
-  const [sales, customerPayments] = await Promise.all([
-    readTakings(records, 'sales', closed),
-    readTakings(records, 'customer_payments', closed),
-  ])
-  const known = summarizeRegister(closed, {
-    sales: sales.filter(isCounted),
-    customerPayments: customerPayments.filter(isCounted),
-  })
+  const [sales, customerPayments, expenses] = (
+    await Promise.all([
+      readTakings(records, 'sales', closed),
+      readTakings(records, 'customer_payments', closed),
+      readTakings(records, 'expenses', closed),
+    ])
+  ).map(rows => rows.filter(isCounted ?? Boolean))
+  const known = summarizeRegister(closed, { sales: sales ?? [], customerPayments, expenses })
   const { expected, counted } = storedCashOf(closed)
-  const knownCents = readCents(known.expectedBalance) - readCents(closed.total_expenses)
-  const expectedCents = Math.max(knownCents, readCents(expected))
-  const difference = toRupees(readCents(counted) - expectedCents)
+  const paidOut = readCents(known.totalExpenses)
+  const knownIn = readCents(known.expectedBalance) + paidOut
+  // Some of the bills that the device has counted may still be on their way.
+  const isComplete = !isCounted && hasItsBills(closed, sales)
+  const cameIn = isComplete
+    ? knownIn
+    : Math.max(knownIn, readCents(expected) + readCents(closed.total_expenses))
+  const difference = toRupees(readCents(counted) - (cameIn - paidOut))
   return {
-    ...(expectedCents > readCents(expected) && {
-      expected_balance: toRupees(expectedCents),
-      expected_cash: toRupees(expectedCents),
+    ...(cameIn - paidOut !== readCents(expected) && {
+      expected_balance: toRupees(cameIn - paidOut),
+      expected_cash: toRupees(cameIn - paidOut),
       cash_from_sales: known.cashFromSales,
       total_cash_sales: known.cashFromSales,
       total_sales_amount: known.totalSalesAmount,
       sales_amount: known.totalSalesAmount,
       customer_cash_payments_total: known.customerCashPaymentsTotal,
       cash_refund_amount: known.cashRefundAmount,
+      total_expenses: known.totalExpenses,
+      expenses_total: known.totalExpenses,
+      salary_expenses_total: known.salaryExpenses,
+      supplier_payment_expenses_total: known.supplierPaymentExpenses,
+      other_expenses_total: known.otherExpenses,
     }),
     ...(counted !== null && { difference, cash_difference: difference }),
   }

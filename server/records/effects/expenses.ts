@@ -5,6 +5,7 @@ import { resolveReferences } from '../localIds'
 import { findRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects } from './effects'
+import { expectLateCash } from './lateCash'
 import { correctPaidAtClose } from './paidAtClose'
 
 async function findPayment(
@@ -49,6 +50,7 @@ export const expenses: Effects = {
       whole.push({ ...row, ...employee, ...register })
     }
     const created = await records.createAll(whole)
+    await expectLateCash(records, created)
     for (const expense of created) await correctPaidAtClose(records, null, expense)
     return created
   },

@@ -7,12 +7,11 @@ import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { plainText } from '../../../common/text/cleanText'
-import { readNumber } from '../../../common/text/numbers'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import { readZone } from '../../vouchers/store'
 import { listRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
-import { readTakings } from './closeFigures'
+import { hasItsBills, readTakings } from './closeFigures'
 import type { Fields } from './effects'
 import { findAlike } from './find'
 import { closedDrawersOf, expectLateCash } from './lateCash'
@@ -159,10 +158,9 @@ async function readFacts(records: RecordWriter, register: ShopRecord) {
       return [method_code, { ...method, method_code, method_name: String(method.method_name ?? '') }]
     }),
   )
-  const counted = readNumber(register.total_sales_count)
   return {
     register,
-    hasItsBills: counted !== null && sales.length >= counted + Number(register.refunds_count ?? 0),
+    hasItsBills: hasItsBills(register, sales),
     methods: [...byCode.values()],
     accountNames: new Map(
       accounts.filter(({ status }) => status === 'active').map(one => [one.id, String(one.account_name)]),

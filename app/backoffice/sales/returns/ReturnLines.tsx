@@ -123,7 +123,7 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
         className="w-28"
         placeholder="0"
         // Of no pieces nothing could be taken off yet, which would cut off what is typed.
-        value={entry.discount == null || !quantity ? (entry.discount ?? null) : toRupees(discountCents)}
+        value={quantity && entry.discount !== null ? toRupees(discountCents) : (entry.discount ?? null)}
         onChange={discount => onChange({ ...entry, discount, discountedQuantity: quantity })}
       />
       <p className="ml-auto py-2.5 tabular-nums">
