@@ -109,6 +109,14 @@ test("a customer's cheque moves its account when it clears, and back when it is 
   expect(await seen()).toEqual([300, []])
 })
 
+test('a correction of a cheque that still waits says that nobody has heard of a print', async () => {
+  const stored = { ...payment, cheque_print_status: 'ready_to_print' }
+  await fill({ tables: [row('transactions', 5, stored), row('transactions', 6, payment)] })
+  for (const id of [5, 6]) await updateLocalTransaction({ id }, { amount: 90 })
+  const { outbox } = await contents()
+  expect(outbox.map(({ data }) => Object(data).cheque_print_batch)).toEqual([null, undefined])
+})
+
 test('a payment of a customer stays his, and its cheque is not ours to print', async () => {
   const [made] = await createLocalTransactions([income])
   if (!made) throw new Error('nothing was stored')

@@ -1,4 +1,7 @@
-import { clearChequePrintFieldsForCustomerIncome } from '../../../common/ledger/customerIncome'
+import {
+  clearChequePrintFieldsForCustomerIncome,
+  isChequeReadyToPrint,
+} from '../../../common/ledger/customerIncome'
 import { transactionFault } from '../../../common/ledger/transactionFault'
 import { readCents, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
@@ -134,6 +137,8 @@ export async function editLocalTransaction(
   const context = await getCurrentUserContext()
   if (!isOfShop(row, context)) throw new Refusal(OF_ANOTHER_BRANCH)
   const patch: TransactionFields = {
+    // Says to the server that this device has heard of no print.
+    ...(isChequeReadyToPrint(row) && { cheque_print_batch: null }),
     ...withoutMissing(changes),
     ...((row.customer_id || row.customer_local_id) && {
       customer_id: row.customer_id || null,

@@ -91,7 +91,7 @@ test('a cheque is printed as long as one mark stands on it, in whatever order th
     'A corrected': 'printed A',
     'A corrected -A': 'ready_to_print',
   }
-  const { errors } = await push([
+  const { errors, conflicts } = await push([
     ...Object.keys(orders).flatMap(order => [
       create('transaction', order, { ...rent, ...waiting() }),
       ...order.split(' ').map(step => update('transaction', order, steps[step])),
@@ -99,6 +99,9 @@ test('a cheque is printed as long as one mark stands on it, in whatever order th
     create('transaction', 'printed before it was sent', { ...rent, ...steps.A }),
   ])
   expect(errors).toEqual([])
+  expect(conflicts).toMatchObject(
+    ['A corrected', 'A corrected -A'].map(() => ({ message: expect.stringContaining('was printed') })),
+  )
   const ended = (await stored('transactions')).map(
     ({ local_id, cheque_print_status, cheque_print_batch }) => [
       local_id,

@@ -32,7 +32,20 @@ function printStateOf(transaction: Fields, changes: Fields): Fields {
   }
 }
 
+const ON_PAPER = ['amount', 'date', 'payment_method', 'deleted_at']
+
+/** A cheque that was printed elsewhere says what its payment said before this change, which was made without knowing. */
+function clashWithPrint(transaction: Fields, changes: Fields): string | undefined {
+  const { cheque_print_batch, supplier_name } = transaction
+  const hasHeard = changes.cheque_print_status !== undefined || changes.cheque_print_batch !== null
+  const isOnPaper = ON_PAPER.some(name => changes[name] !== undefined) || changes.status === 'Cancelled'
+  if (hasHeard || !isOnPaper || !cheque_print_batch || printMarksOf(transaction).length === 0)
+    return undefined
+  return `The cheque for ${supplier_name || 'a payment'} was printed on another device before your change arrived. Compare the paper with the ledger, and destroy it if it is wrong.`
+}
+
 export const transactions: Effects = {
+  clashOf: clashWithPrint,
   async create(records, rows) {
     for (const row of rows) requireSound({ ...row })
     const created = await records.createAll(
