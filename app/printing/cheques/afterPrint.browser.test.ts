@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { createChequePrintEntry } from '../../../common/cheques/cheque'
 import { person, shop, signIn } from '../../auth/testing'
 import {
@@ -67,11 +67,18 @@ test('whoever printed cheques is told on any page, once their marks have arrived
   expect(await readMarkedCheques(keys)).toBeNull()
   await clearStore('outbox')
   await hear(key => answers[key])
-  await expect.element(page.getByText('1 cheque printed twice?')).toBeVisible()
-  await page.getByRole('button', { name: 'OK' }).click()
-  await expect.element(page.getByText('2 printed cheques not as in the ledger')).toBeVisible()
-  await page.getByRole('button', { name: 'OK' }).click()
-  expect(unheard.read()).toEqual([])
+  const isTold = (title: string) =>
+    expect.element(page.getByRole('alertdialog', { name: title })).toBeVisible()
+  await isTold('1 cheque printed twice?')
+  // Of a scanner: it is told again when the application starts anew.
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  onTestFinished(followPrintedCheques(person(shop)))
+  await isTold('1 cheque printed twice?')
+  await page.getByRole('button', { name: 'Checked' }).click()
+  await isTold('2 printed cheques not as in the ledger')
+  await page.getByRole('button', { name: 'Checked' }).click()
+  await expect.poll(() => unheard.read()).toEqual([])
 
   // What another device has printed too does not wait again, but the server hears of it.
   expect(await markChequesUnprinted(['alone', 'twice'], 'own')).toEqual(['alone'])

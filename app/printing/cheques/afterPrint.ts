@@ -32,23 +32,14 @@ export async function compareWithLedger({ items, batchId }: MarkedCheques) {
  */
 export function followPrintedCheques({ id, branch_id }: SessionUser) {
   const { unheard } = keptOnDevice(id, branch_id)
+  const postponed = new Set<string>()
   let isStopped = false
   async function hear() {
-    for (const print of unheard.read()) {
+    for (const print of unheard.read().filter(({ batchId }) => !postponed.has(batchId))) {
       const found = await compareWithLedger(print)
       if (!found || isStopped) return
-      unheard.write(unheard.read().filter(({ batchId }) => batchId !== print.batchId))
-      const { taken, changed } = found
-      if (taken > 0)
-        await tell(
-          `${counted(taken, 'cheque')} printed twice?`,
-          'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
-        )
-      if (changed.length > 0)
-        await tell(
-          `${counted(changed.length, 'printed cheque')} not as in the ledger`,
-          `The payment was corrected or deleted meanwhile. On paper there is ${changed.map(onPaper).join(', and ')}. Destroy the cheque, or set the ledger right.`,
-        )
+      if (await tell(found)) unheard.write(unheard.read().filter(({ batchId }) => batchId !== print.batchId))
+      else postponed.add(print.batchId)
     }
   }
   const start = () => {
@@ -65,7 +56,24 @@ export function followPrintedCheques({ id, branch_id }: SessionUser) {
   }
 }
 
+/** False when the person wants to hear it again, the next time that the application starts. */
+async function tell({ taken, changed }: { taken: number; changed: ChequeBatchRow[] }): Promise<boolean> {
+  // It may come while goods are scanned, and Enter must not put it away unread.
+  const ask = (title: string, text: string) =>
+    confirmDialog({ title, text, confirm: 'Checked', cancel: 'Later', danger: true })
+  return (
+    (taken === 0 ||
+      (await ask(
+        `${counted(taken, 'cheque')} printed twice?`,
+        'Another device has marked the same as printed meanwhile. Compare the papers with it, and destroy what is there twice.',
+      ))) &&
+    (changed.length === 0 ||
+      (await ask(
+        `${counted(changed.length, 'printed cheque')} not as in the ledger`,
+        `The payment was corrected or deleted meanwhile. On paper there is ${changed.map(onPaper).join(', and ')}. Destroy the cheque, or set the ledger right.`,
+      )))
+  )
+}
+
 const onPaper = ({ amount, supplierName, date }: ChequeBatchRow) =>
   `Rs. ${formatChequeAmount(amount)}${supplierName ? ` for ${supplierName}` : ''}, dated ${formatNumericDate(date)}`
-
-const tell = (title: string, text: string) => confirmDialog({ title, text, cancel: null })
