@@ -23,8 +23,11 @@ export interface StoredEntry extends AccountEntry {
   /** The same for this device's copy and the server's. */
   identity: string
   isOnServer: boolean
-  /** The server's own copy is here, and with it the customer's balance that counts it. An answer brings only the id. */
-  isInServerBalance: boolean
+  /**
+   * The `current_balance` of the customer counts it: the server's own copy came together with that, while an answer
+   * brings only the id. A payment that is made here moves it at once.
+   */
+  isInStoredBalance: boolean
   business_id: unknown
   branch_id: unknown
   /** Whom it names: 0 and empty where it does not. */
@@ -51,7 +54,7 @@ export function toEntry(row: TableRow): StoredEntry | null {
     // Never by number or amount: two real bills can share both.
     identity: `${kind}:${row.local_id || id || row.pk}`,
     isOnServer: id > 0,
-    isInServerBalance: id > 0 && row.deleted_at !== undefined,
+    isInStoredBalance: (id > 0 && row.deleted_at !== undefined) || (!entry.isBill && !row._relayed_at),
     business_id: row.business_id,
     branch_id: row.branch_id,
     customerId,

@@ -48,14 +48,14 @@ async function readHere(): Promise<Here> {
 
 /**
  * The bills of another branch's customer are not on this device, and on a new one nobody's are: then the server's figure
- * stands, and on top of it what was bought since.
+ * stands, and on top of it what was bought and paid since.
  */
 function balanceHere(customer: Customer, entries: readonly StoredEntry[], here: Here): Balance {
   const balance = balanceOf(customer.opening_balance, entries)
   if (!here.areBillsComing && matchesScope(customer, here.business_id, here.branch_id)) return balance
-  const newBills = entries.filter(({ isBill, isInServerBalance }) => isBill && !isInServerBalance)
+  const newEntries = entries.filter(entry => !entry.isInStoredBalance)
   const known = readCents(customer.current_balance ?? customer.opening_balance)
-  const cents = known + sumOf(newBills, ({ dueCents }) => dueCents)
+  const cents = known + sumOf(newEntries, ({ dueCents }) => dueCents)
   const balanceIfCompleted = toRupees(cents - readCents(balance.pendingPayments))
   return { ...balance, currentBalance: toRupees(cents), balanceIfCompleted }
 }

@@ -62,10 +62,10 @@ test('so do its corrections', async () => {
   expect(await receive(1300, 500)).toEqual([1000, 800])
 })
 
-test('until the bills of years are here, a customer owes what the server says and what was bought since', async () => {
+test('until the bills of years are here, a customer owes what the server says and what was bought and paid since', async () => {
   setComingSource(async records => records === 'bills')
-  const payment = { status: 'Completed', amount: 500, customer_id: 9, deleted_at: null }
-  await fill({ tables: [row('customer_payments', 5, payment)] })
+  const known = { status: 'Completed', amount: 500, customer_id: 9, deleted_at: null }
+  await fill({ tables: [row('customer_payments', 5, known)] })
   const dues = async () => {
     const customers = await listCustomers()
     const balanceOf = await loadCustomerListStats(customers)
@@ -83,14 +83,20 @@ test('until the bills of years are here, a customer owes what the server says an
   const sent = { entity: 'sales', entity_id: 50, action: 'create' }
   await applyServerRows([{ ...sent, data: { local_id } }], { road: 'answer' })
   expect(await dues()).toEqual([830, 830])
+  const paid = { ...shop, local_id: 'paid-elsewhere', status: 'Completed', amount: 100, customer_id: 9 }
+  const payment = { entity: 'customer_payments', action: 'create' }
+  await applyServerRows([{ ...payment, entity_id: paid.local_id, data: paid }], { road: 'relay' })
+  expect(await dues()).toEqual([730, 730])
+
   const bill = { ...shop, id: 50, local_id, deleted_at: null }
-  const customer = { ...shop, id: 9, current_balance: 830 }
+  const customer = { ...shop, id: 9, current_balance: 730 }
   await applyServerRows(
     [
       { ...sent, data: bill },
+      { ...payment, entity_id: 6, data: { ...paid, deleted_at: null } },
       { entity: 'customers', entity_id: 9, action: 'update', data: customer },
     ],
     { road: 'server' },
   )
-  expect(await dues()).toEqual([830, 830])
+  expect(await dues()).toEqual([730, 730])
 })
