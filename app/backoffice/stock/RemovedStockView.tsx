@@ -4,6 +4,7 @@ import type { SessionUser } from '../../auth/types'
 import { keyOf } from '../../data/records/links'
 import { STOCK_REMOVE_RETURN_NEED_RETURN } from '../../data/stock/removalCategories'
 import { useLive } from '../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../sync/status/EarlierRecordsNotice'
 import { Card } from '../../ui/controls/Card'
 import { ChipGroup } from '../../ui/controls/Chip'
 import { Choice } from '../../ui/controls/Choice'
@@ -64,6 +65,7 @@ export function RemovedStockView({ user }: { user: SessionUser }) {
 
   return (
     <div className="grid grid-cols-1 gap-space">
+      <EarlierRecordsNotice of="bills" />
       <RemovedSummary
         removals={found}
         filterName={filter === 'all' ? search && 'Search' : filter.replace('_', ' ')}

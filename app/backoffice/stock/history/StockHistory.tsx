@@ -1,3 +1,4 @@
+import { EarlierRecordsNotice } from '../../../sync/status/EarlierRecordsNotice'
 import { Button } from '../../../ui/controls/Button'
 import { Tabs } from '../../../ui/controls/Tabs'
 import { ListNotice } from '../../../ui/lists/ListNotice'
@@ -26,6 +27,7 @@ export function StockHistory({ history, isBusy, onViewBill }: StockHistoryProps)
   }))
   return (
     <Tabs label="Stock history" tabs={tabs} value={tab} onChange={history.setTab}>
+      <EarlierRecordsNotice of="bills">Until they are here, this list lacks them.</EarlierRecordsNotice>
       {shown.length === 0 ? (
         <ListNotice {...forms} empty={{ title: `No stock ${tab === 'all' ? '' : `${tab} `}movements` }} />
       ) : (
