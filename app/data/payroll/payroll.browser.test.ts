@@ -1,10 +1,12 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { signIn } from '../../auth/testing'
 import { contents, fill, row } from '../../storage/commits/testing'
+import { setComingSource } from '../../storage/live/useRecordsComing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { approveDayOff, cancelDayOff, createDayOff, getLocalDayOffs, updateDayOff } from './dayOffs'
 import { cancelLoan, createLoan, getLocalLoans, payLoanInstallment } from './loans'
 import { createSalaryPayment, getLocalSalaryPayments } from './salaryPayments'
+import { buildSalaryReport } from './salaryReport'
 
 beforeEach(async () => {
   await withoutOfflineDB()
@@ -56,4 +58,11 @@ test('a day off notes its first approver, keeps its status in an edit, and is no
   ])
   await cancelDayOff(dayOff)
   await expect(approveDayOff(dayOff, 'Bina')).rejects.toThrow('Cannot approve a cancelled day off')
+})
+
+test('no pay is worked out while advances and timecards are still on their way to a new device', async () => {
+  setComingSource(async records => records !== 'goods')
+  onTestFinished(() => setComingSource(async () => false))
+  const report = buildSalaryReport({ id: 1 }, '2026-03-01', '2026-03-31')
+  await expect(report).rejects.toThrow('still on their way')
 })
