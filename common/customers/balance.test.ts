@@ -14,6 +14,7 @@ test.each<[string, Record<string, unknown>, number]>([
     700,
   ],
   ['a part, as the method names it', { payment_method: SPLIT, total_amount: 1000 }, 600],
+  ['less than nothing', { payment_method: '{"cash":1,"credit_sale":-999}', total_amount: 1 }, 0],
   ['a list as text', { payment_method: '[{"method":"credit sale","amount":40}]' }, 40],
   ['a sentence', { payment_method: 'Cash 300 + Credit Sale 1,250.50' }, 1250.5],
   ['a credit card', { payment_method: 'credit_card', total_amount: 90 }, 0],

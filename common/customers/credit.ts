@@ -39,7 +39,8 @@ export function creditCentsOf(sale: Sale | null | undefined): number {
   if (listed > 0) return listed
   const split = splitOf(sale.payment_method)
   // By the sign alone: a bill that was refunded whole is marked as a refund too, and its own credit stands.
-  if (split) return total < 0 ? refundedShare(split, total) : creditIn(split)
+  // Of what is sold no part is below 0: it would take a debt away that nobody has paid.
+  if (split) return total < 0 ? refundedShare(split, total) : creditIn(split.filter(([, cents]) => cents > 0))
   const method = plainText(sale.payment_method)
   if (!isCreditMethod(method)) return 0
   if (/^credit[\s_]*sale$/.test(method)) return total

@@ -166,6 +166,7 @@ test.each([
   ['moved to another drawer', { register_number: 'REG-2' }],
   ['charged to another customer', { customer_id: 8 }],
   ['owed less', { payments: [{ method: 'credit_sale', amount: 300, amount_applied: 1 }] }, 'credit_sale'],
+  ['given other goods', { items: [{ product_name: 'Rice', quantity: 1, line_total: 1 }] }],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
 ])('a finished bill that is %s keeps what stood there', async (_name, data, payment_method = 'cash') => {
   const { push, addProduct, stored } = await pushingShop()

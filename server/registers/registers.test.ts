@@ -95,8 +95,10 @@ test('a closed drawer expects the cash of bills that come after its close, unles
   expect(await register()).toMatchObject({ expected_balance: 350, total_expenses: 50, difference: -250 })
 })
 
-test('nobody takes money out of a drawer by paying less than nothing', async () => {
-  const { update, register, push } = await openDrawer()
+test('nobody takes money out of a drawer by paying less than nothing, nor unseen by a bill that gives money for no goods', async () => {
+  const { update, register, push, stored } = await openDrawer()
+  await push([sale(0, 1, { total_amount: -9000, items: [] })])
+  expect(await stored('sales')).toMatchObject([{ is_refund: true }])
   const data = { cash_register_id: 'REG-1', payment_method: 'cash', amount: -50 }
   const { errors } = await push([{ entity: 'customer_payment', action: 'create', local_id: 'minus', data }])
   expect(errors).toMatchObject([{ error: 'Payment amount must be greater than 0' }])

@@ -1,4 +1,6 @@
+import { creditCentsOf, isCreditMethod } from '../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../common/money'
+import { isServerId } from '../../common/records/ids'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
 import { readStoredList } from '../../common/text/storedJson'
@@ -8,7 +10,7 @@ import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { returnedCents } from '../records/effects/returns'
-import { type RecordRow, toRecord } from '../records/read'
+import { findRecord, type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
 
@@ -28,7 +30,9 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const vouchers = new Map(found.map(voucher => [compactVoucherCode(voucher.code), voucher]))
   const movements: Movement[] = []
   const tokens = await readTokens(records, businessId, bills)
-  const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill, tokens) - unpaidCents(bill)]))
+  const unspent = new Map<Bill, number>()
+  for (const bill of bills)
+    unspent.set(bill, centsForVouchers(bill, tokens) - (await unpaidCents(records, bill)))
   const spentAt = await readFirstSpends(records, businessId, found)
 
   for (const { bill, move } of moves) {
@@ -154,11 +158,26 @@ export function centsForVouchers(bill: Bill, tokens: Map<string, number>): numbe
 }
 
 /** What the bill says was paid by vouchers that it does not name, or is owed by nobody. */
-function unpaidCents({ payment_method, total_amount, gift_vouchers, ...bill }: Bill): number {
-  const { gift_voucher, credit_sale } = splitPaymentAmount(payment_method, total_amount)
-  const spent = sumOf(readStoredList<Fields>(gift_vouchers), ({ amount }) => Math.max(0, readCents(amount)))
-  const isOwed = Boolean(bill.customer_id || bill.customer_local_id || bill.employee_id)
-  return Math.max(0, readCents(gift_voucher) - spent) + (isOwed ? 0 : readCents(credit_sale))
+async function unpaidCents(records: RecordWriter, bill: Bill): Promise<number> {
+  const parts = Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
+  const paidBy = (isMeant: (method: string) => boolean) =>
+    sumOf(parts, ([method, amount]) => (isMeant(method) ? readCents(amount) : 0))
+  const byVoucher = paidBy(method => /gift.?voucher/i.test(method))
+  const onCredit = paidBy(isCreditMethod)
+  const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ amount }) =>
+    Math.max(0, readCents(amount)),
+  )
+  const owed = onCredit > 0 && (await hasDebtor(records, bill)) ? creditCentsOf(bill) : 0
+  return Math.max(0, byVoucher - spent) + Math.max(0, onCredit - owed)
+}
+
+async function hasDebtor(records: RecordWriter, { business_id, ...bill }: Bill): Promise<boolean> {
+  const [kind, id] = bill.employee_id
+    ? (['employees', bill.employee_id] as const)
+    : (['customers', bill.customer_id] as const)
+  // A customer who was entered without a network may still be on the way.
+  if (!isServerId(id)) return Boolean(bill.customer_local_id)
+  return (await findRecord(records, kind, business_id, Number(id))) !== undefined
 }
 
 /** Older tills take a discount on the bill off its vouchers too. The customer has paid the rest, and holds the card. */

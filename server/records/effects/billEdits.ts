@@ -32,7 +32,7 @@ export async function changeSale(
     // Each till knows only what it has refunded itself.
     ...(is_refund ? { is_refund } : {}),
     ...(typeof others.notes === 'string' && { notes: keepRefundNotes(sale.notes, others.notes) }),
-    ...(await formerBill(records, sale, others, personId)),
+    ...(await formerBill(records, sale, { ...others, items }, personId)),
   }
   const bill = { ...sale, ...fields }
   if (Array.isArray(items)) await replaceLines(records, bill, items, moved_stock)
@@ -76,7 +76,9 @@ async function formerBill(
   changes: Fields,
   personId: number,
 ): Promise<Fields> {
+  const { items } = changes
   const isChanged =
+    (Array.isArray(items) && !isDeepStrictEqual(goodsOf(items), goodsOf(await livingLines(records, sale)))) ||
     !isDeepStrictEqual(shareInSums({ ...sale, ...changes }), shareInSums(sale)) ||
     Object.entries(MONEY).some(
       ([name, read]) =>
@@ -101,6 +103,14 @@ async function formerBill(
   }
   return { is_edited_sale: true, original_bill_data }
 }
+
+const goodsOf = (lines: Fields[]) =>
+  lines
+    .map(line => {
+      const { product_id, product_name, quantity, line_total } = Object(line)
+      return `${product_id} ${product_name} ${Number(quantity)} ${readCents(line_total)}`
+    })
+    .sort()
 
 /** What a till keeps of a bill that it edits. */
 const SHOWN = [

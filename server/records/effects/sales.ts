@@ -1,3 +1,4 @@
+import { readCents } from '../../../common/money'
 import { moveStock, soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -25,7 +26,9 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
       branch_id: row.branch_id ?? null,
       local_id: row.local_id ?? null,
     })
-    return { bill, lines: linesOf(bill, bill.items) }
+    const lines = linesOf(bill, bill.items)
+    if (paysOutUnseen(bill, lines)) Object.assign(bill, { is_refund: true, is_exchange: false })
+    return { bill, lines }
   })
   await bookVouchers(
     records,
@@ -45,6 +48,10 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
   ])
   return stored
 }
+
+/** Money that goes out for no goods that came back is a refund, which reports and registers name. */
+const paysOutUnseen = (bill: Bill, lines: Fields[]) =>
+  readCents(bill.total_amount) < 0 && !lines.some(line => readCents(line.line_total) < 0)
 
 export const readSoldProducts = (queries: Queries, businessId: number, bills: Fields[]) =>
   productsOf(
