@@ -27,6 +27,9 @@ const MOST_CENTS = 1e13
 
 const centsOf = (amount: unknown) => Math.max(0, Math.min(readCents(amount), MOST_CENTS))
 
+/** No shop sells or takes as many at once. */
+const MOST_ON_A_BILL = 1000
+
 /** Of a sale as it is sent to the server. */
 export function voucherMovesOf(sale: Sale): VoucherMove[] {
   const bill = { saleLocalId: String(sale.local_id), at: String(sale.created_at) }
@@ -38,7 +41,7 @@ export function voucherMovesOf(sale: Sale): VoucherMove[] {
   const spends = readStoredList<Record<string, unknown>>(sale.gift_vouchers)
     .map(({ code, amount }) => ({ ...bill, code: compactVoucherCode(code), spentCents: centsOf(amount) }))
     .filter(spend => spend.spentCents > 0)
-  return [...sales, ...spends]
+  return [...sales, ...spends].slice(0, MOST_ON_A_BILL)
 }
 
 /**

@@ -68,7 +68,8 @@ test.each([
   'a drawer that is closed %s is held to the money of its bills',
   async (_name, close, expected, difference) => {
     const { update, register, push, addProduct } = await openDrawer()
-    const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
+    const created_at = '2026-03-01T11:00:00.000Z'
+    const paid = { created_at, cash_register_id: 'REG-1', payment_method: 'cash' }
     await push([
       sale(await addProduct(), 2, paid),
       { entity: 'customer_payment', action: 'create', local_id: 'paid', data: { ...paid, amount: 50 } },
@@ -82,18 +83,25 @@ test.each([
 
 const lunch = { entity: 'expense', action: 'create' } as const
 
-test('a closed drawer expects the cash of bills that come after its close, unless it was counted before them', async () => {
-  const { update, register, push, addProduct } = await openDrawer()
-  const soap = await addProduct()
-  const closed_at = '2026-03-01T12:00:00.000Z'
-  await update('a', { status: 'closed', closed_at, closing_cash: 100, expected_balance: 100, difference: 0 })
-  const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
-  for (const created_at of ['2026-03-01T11:00:00.000Z', '2026-03-01T13:00:00.000Z']) {
-    const data = { ...paid, created_at, amount: 50 }
-    await push([sale(soap, 2, { ...paid, created_at }), { ...lunch, local_id: created_at, data }])
-  }
-  expect(await register()).toMatchObject({ expected_balance: 350, total_expenses: 50, difference: -250 })
-})
+test.each(['before', 'after'])(
+  'a closed drawer expects the cash of bills that come %s its close, unless it was counted before them',
+  async order => {
+    const { update, register, push, addProduct } = await openDrawer()
+    const soap = await addProduct()
+    const closed_at = '2026-03-01T12:00:00.000Z'
+    const close = { status: 'closed', closed_at, closing_cash: 100, expected_balance: 100, difference: 0 }
+    if (order === 'after') await update('a', close)
+    const created_at = '2026-03-01T11:00:00.000Z'
+    const paid = { created_at, cash_register_id: 'REG-1', payment_method: 'cash' }
+    for (const created_at of ['2026-03-01T11:00:00.000Z', '2026-03-01T13:00:00.000Z']) {
+      const data = { ...paid, created_at, amount: 50 }
+      await push([sale(soap, 2, { ...paid, created_at }), { ...lunch, local_id: created_at, data }])
+    }
+    if (order === 'before') await update('a', close)
+    const figures = { expected_balance: 350, total_expenses: 50, difference: -250 }
+    expect(await register()).toMatchObject({ ...figures, cash_after_close: 250 })
+  },
+)
 
 test('nobody takes money out of a drawer by paying less than nothing, nor unseen by a bill that gives money for no goods', async () => {
   const { update, register, push, stored } = await openDrawer()

@@ -16,6 +16,9 @@ import { addMovements, findVouchersByCode, type Movement, readZone, storeVoucher
 
 type Bill = Pick<ShopRecord, 'business_id' | 'id' | 'local_id' | 'created_at'> & Fields
 
+/** Whoever reads so many looks at the bill. */
+const MOST_TOLD = 20
+
 /**
  * Books the vouchers that new bills of one business sell and spend. The customer has left, so nothing is refused: what
  * should not have been possible is written onto the bill, which must not be stored before this.
@@ -34,6 +37,7 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   for (const bill of bills)
     unspent.set(bill, centsForVouchers(bill, tokens) - (await unpaidCents(records, bill)))
   const spentAt = await readFirstSpends(records, businessId, found)
+  const troubles = new Map<Bill, string[]>()
 
   for (const { bill, move } of moves) {
     const before = vouchers.get(move.code)
@@ -50,7 +54,9 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
             : null))
     if (trouble) {
       const sentence = `Gift voucher ${before?.code ?? move.code} on bill ${bill_number} ${trouble}.`
-      bill.gift_voucher_conflict = [bill.gift_voucher_conflict, sentence].filter(Boolean).join(' ')
+      const told = troubles.get(bill) ?? []
+      told.push(sentence)
+      troubles.set(bill, told)
     }
     if (!before) continue
     const isFirstSale = move.sold && !before.sold_at
@@ -76,6 +82,7 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
       created_at: move.at,
     })
   }
+  for (const [bill, told] of troubles) bill.gift_voucher_conflict = told.slice(0, MOST_TOLD).join(' ')
   await storeVouchers(records, [...vouchers.values()])
   await addMovements(records, movements)
 }

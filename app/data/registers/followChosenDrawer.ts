@@ -9,16 +9,17 @@ import { forgetTillCashier } from './session'
  * With its drawer ends the choice of who sells in this window, wherever the drawer was closed: the next one may be
  * somebody else's.
  */
+export async function leaveClosedDrawer(): Promise<void> {
+  const { branch_id } = await getCurrentUserContext()
+  const chosen = () => getSelectedCashRegisterNumber(branch_id)
+  const number = chosen()
+  if (!number || getGeneralSettings().skipCashRegistry) return
+  const open = await getAllOpenRegisters()
+  const isOpen = open.some(({ register_number }) => register_number === number)
+  if (!isOpen && number === chosen()) forgetTillCashier()
+}
+
 export function followChosenDrawer(): () => void {
-  async function look() {
-    const { branch_id } = await getCurrentUserContext()
-    const chosen = () => getSelectedCashRegisterNumber(branch_id)
-    const number = chosen()
-    if (!number || getGeneralSettings().skipCashRegistry) return
-    const open = await getAllOpenRegisters()
-    const isOpen = open.some(({ register_number }) => register_number === number)
-    if (!isOpen && number === chosen()) forgetTillCashier()
-  }
-  look().catch(error => console.warn('The chosen drawer could not be read:', error))
-  return followStored(['cash_registers'], look)
+  leaveClosedDrawer().catch(error => console.warn('The chosen drawer could not be read:', error))
+  return followStored(['cash_registers'], leaveClosedDrawer)
 }

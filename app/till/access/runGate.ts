@@ -1,3 +1,4 @@
+import { leaveClosedDrawer } from '../../data/registers/followChosenDrawer'
 import { stampRegisterOpenedDeviceIfMissing } from '../../data/registers/openRegister'
 import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
@@ -56,6 +57,7 @@ export async function runPosSessionGate(till: Till, intent: GateIntent, isAutoma
 }
 
 async function settle(till: Till, intent: GateIntent, isNewest: () => boolean): Promise<GateDecision> {
+  await leaveClosedDrawer()
   const facts = await collectPosGateFacts(till, intent)
   const decision = decidePosGateStep(facts)
   if (!isNewest()) return decision

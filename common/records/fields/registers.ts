@@ -114,6 +114,7 @@ type Figure =
   | 'edited_bills_count'
   | 'cash_in_total'
   | 'cash_out_total'
+  | 'cash_after_close'
 
 /** The notes and coins of the opening and of the close. Older records hold their JSON text. */
 type CountName =

@@ -37,31 +37,41 @@ export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = [
 /**
  * A close says what its device knew. Where more cash has come into the drawer by the bills that are here, that much must
  * have been in it: otherwise money could be taken and nothing would be missing. What it has paid out is what its expenses
- * say, whichever device made them.
+ * say, whichever device made them. What a till that did not know of the close has moved after it lay in no count, and
+ * stands by itself.
  */
 export async function figuresOfClose(
   records: RecordWriter,
   closed: ShopRecord,
-  isCounted?: (taken: ShopRecord) => boolean,
+  { isLate = false } = {},
 ): Promise<Fields> {
-  const [sales, customerPayments, expenses] = (
-    await Promise.all([
-      readTakings(records, 'sales', closed),
-      readTakings(records, 'customer_payments', closed),
-      readTakings(records, 'expenses', closed),
-    ])
-  ).map(rows => rows.filter(isCounted ?? Boolean))
-  const known = summarizeRegister(closed, { sales: sales ?? [], customerPayments, expenses })
-  const { expected, counted } = storedCashOf(closed)
+  const [sales, customerPayments, expenses] = await Promise.all([
+    readTakings(records, 'sales', closed),
+    readTakings(records, 'customer_payments', closed),
+    readTakings(records, 'expenses', closed),
+  ])
+  const closedMs = getApiDateTimeMs(closed.closed_at) || Number.POSITIVE_INFINITY
+  const counted = (rows: ShopRecord[]) => rows.filter(row => getApiDateTimeMs(row.created_at) <= closedMs)
+  const [all, known] = [
+    summarizeRegister(closed, { sales, customerPayments, expenses }),
+    summarizeRegister(closed, {
+      sales: counted(sales),
+      customerPayments: counted(customerPayments),
+      expenses: counted(expenses),
+    }),
+  ]
+
+  const { expected, counted: cash } = storedCashOf(closed)
   const paidOut = readCents(known.totalExpenses)
   const knownIn = readCents(known.expectedBalance) + paidOut
   // Some of the bills that the device has counted may still be on their way.
-  const isComplete = !isCounted && hasItsBills(closed, sales)
-  const cameIn = isComplete
-    ? knownIn
-    : Math.max(knownIn, readCents(expected) + readCents(closed.total_expenses))
-  const difference = toRupees(readCents(counted) - (cameIn - paidOut))
+  const cameIn =
+    !isLate && hasItsBills(closed, counted(sales))
+      ? knownIn
+      : Math.max(knownIn, readCents(expected) + readCents(closed.total_expenses))
+  const difference = toRupees(readCents(cash) - (cameIn - paidOut))
   return {
+    cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
     ...(cameIn - paidOut !== readCents(expected) && {
       expected_balance: toRupees(cameIn - paidOut),
       expected_cash: toRupees(cameIn - paidOut),
@@ -77,6 +87,6 @@ export async function figuresOfClose(
       supplier_payment_expenses_total: known.supplierPaymentExpenses,
       other_expenses_total: known.otherExpenses,
     }),
-    ...(counted !== null && { difference, cash_difference: difference }),
+    ...(cash !== null && { difference, cash_difference: difference }),
   }
 }

@@ -1,6 +1,5 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { extractRegisterNumber } from '../../../common/register/registers'
-import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
 import { figuresOfClose } from './closeFigures'
 import { findAlike } from './find'
@@ -20,14 +19,11 @@ export async function closedDrawersOf(records: RecordWriter, taken: ShopRecord[]
 export async function expectLateCash(records: RecordWriter, taken: ShopRecord[]): Promise<ShopRecord[]> {
   const drawers: ShopRecord[] = []
   for (const register of await closedDrawersOf(records, taken)) {
-    const closedMs = getApiDateTimeMs(register.closed_at)
-    // What a till without a network has sold into it since lay in no count.
-    const isCounted = ({ created_at }: ShopRecord) => getApiDateTimeMs(created_at) <= closedMs
-    const changes = await figuresOfClose(records, register, isCounted)
-    const [changed = register] =
-      'expected_balance' in changes
-        ? await records.updateAll('cash_registers', [{ record: register, changes }])
-        : []
+    const changes = await figuresOfClose(records, register, { isLate: true })
+    const isNews = Object.entries(changes).some(([name, value]) => register[name] !== value)
+    const [changed = register] = isNews
+      ? await records.updateAll('cash_registers', [{ record: register, changes }])
+      : []
     drawers.push(changed)
   }
   return drawers
