@@ -68,7 +68,7 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
       focusesClose
       title={
         <>
-          Supplier reports <Chip>{rows.length}</Chip>
+          Supplier reports {products && <Chip>{rows.length}</Chip>}
         </>
       }
       footer={pdfButton({ filterLabel: filterLabel ?? 'All products' })}
@@ -76,7 +76,7 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
     >
       {filterLabel && <p className="-mt-2.5 text-sm text-muted">Showing for {filterLabel}</p>}
       <Message isFault>{error}</Message>
-      <Sums rows={rows} known={known} isLoading={!trades && !error} />
+      <Sums rows={rows} known={known} isLoading={!trades && !error} lacksStock={!products} />
       <SearchField
         label="Search suppliers"
         placeholder="Search suppliers..."
@@ -86,6 +86,7 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
       <List
         items={rows.filter(row => plainText(row.name).includes(plainText(typed)))}
         getKey={row => row.key}
+        status={products ? 'ready' : 'loading'}
         empty={{ title: 'No suppliers found' }}
         renderItem={row => <SupplierRow {...{ row, known }} onOpen={() => setOpenKey(row.key)} />}
       />
@@ -123,9 +124,11 @@ interface SumsProps {
   known: Known
   isOfOne?: boolean
   isLoading?: boolean
+  /** The products are not read yet. */
+  lacksStock?: boolean
 }
 
-function Sums({ rows, known, isOfOne, isLoading }: SumsProps) {
+function Sums({ rows, known, isOfOne, isLoading, lacksStock }: SumsProps) {
   const sum = (of: (row: SupplierReportRow) => number) => sumOf(rows, of)
   const [value, profit] = [sum(row => row.sold.value), sum(row => row.sold.profit)]
   const added = formatQuantity(sum(row => row.added.quantity))
@@ -160,7 +163,7 @@ function Sums({ rows, known, isOfOne, isLoading }: SumsProps) {
         figures={figures}
         note={`Completed sales only in Sold / Profit above${isLoading ? ' · loading…' : ''}`}
       />
-      <StockNowPanel stock={stock} />
+      {!lacksStock && <StockNowPanel stock={stock} />}
     </div>
   )
 }
