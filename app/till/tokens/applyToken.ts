@@ -1,4 +1,5 @@
 import { formatRupeesCompact, toRupees } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
 import { getSlTodayBoundsMs } from '../../../common/time/time'
 import {
   type ExchangeToken,
@@ -23,6 +24,9 @@ export function whyNotRedeem(till: Till, token: ExchangeToken): string | null {
   if (status === 'completed')
     return `This exchange token has already been used${bill ? ` in bill: ${bill}` : ''}.`
   if (status === 'cancelled') return 'This exchange token has been cancelled.'
+  // The server compares its worth with the bill, once that is there. Only its own copies say whether they were deleted.
+  if (token.deleted_at !== undefined && !isServerId(token.sale_id) && token.local_sale_id)
+    return 'The bill of this exchange token has not arrived yet. Please try again in a moment.'
   return isOfBranch(till, token) ? null : 'Exchange token belongs to another branch'
 }
 

@@ -1,4 +1,4 @@
-import { sumOf } from '../../../common/money'
+import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
@@ -145,12 +145,17 @@ async function findOverReturn(
   return undefined
 }
 
-/** What the goods of a token had cost on the bill that it names, as far as they had not come back before. */
-export async function returnedCents(records: Queries, token: ShopRecord): Promise<number> {
+/** What the goods of a token had cost on the bill that it names. `isOnce`: as far as they had not come back before. */
+export async function returnedCents(
+  records: Queries,
+  token: ShopRecord,
+  { isOnce = true } = {},
+): Promise<number> {
   if (!isServerId(token.sale_id)) return 0
   const standing = await linesOfSale(records, token.business_id, token.sale_id)
   const lines = [...standing, ...(await linesOfSale(records, token.business_id, token.sale_id, 'replaced'))]
-  const returned = returnedQuantities(lines, await returnsUpTo(records, token, token.sale_id))
+  const earlier = isOnce ? await returnsUpTo(records, token, token.sale_id) : []
+  const returned = returnedQuantities(lines, earlier)
   return sumOf(productsOf(token), one => {
     const position = lines.findIndex(line => isReturnOf(line, one))
     const line = lines[position]
@@ -212,10 +217,37 @@ async function markRefunded(records: RecordWriter, last: ShopRecord, saleId: unk
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
   (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
 
+/** Tills round each line to the cent. */
+const ROUNDED_CENTS = 100
+
+/**
+ * Every till takes a token for goods and cash. One that is worth more than its goods had cost on their bill, or names no
+ * bill, was not made of goods that came back.
+ */
+async function isMadeUp(records: Queries, token: ShopRecord): Promise<boolean> {
+  const isOnItsWay = !isServerId(token.sale_id) && Boolean(token.local_sale_id)
+  if (token.status !== 'pending' || isOnItsWay) return false
+  const asked = Math.max(
+    ...[token.amount, token.exchange_value, token.paid_amount].map(readCents),
+    sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
+  )
+  return asked > (await returnedCents(records, token, { isOnce: false })) + ROUNDED_CENTS
+}
+
 /** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */
 export const exchangeTokens: Effects = {
   find: findToken,
   findTwin: (records, { token_id }, place) => findToken(records, { token_id }, place),
+  async create(records, rows) {
+    const created: ShopRecord[] = []
+    for (const token of await records.createAll(rows)) {
+      const [cancelled = token] = (await isMadeUp(records, token))
+        ? await records.updateAll('exchange_tokens', [{ record: token, changes: { status: 'cancelled' } }])
+        : []
+      created.push(cancelled)
+    }
+    return created
+  },
   conflictOf: (records, token) => findOverReturn(records, token, token.sale_id, productsOf(token)),
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
     if (status !== 'completed' || !second || second === first) return undefined

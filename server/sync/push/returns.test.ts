@@ -50,6 +50,28 @@ test.each([
   },
 )
 
+test('no till takes an exchange token that is worth more than its goods had cost', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const product_id = await addProduct()
+  const bill = sale(product_id, 3)
+  await push([bill])
+  const [line] = [{ sale_item_local_id: `${bill.local_id}-item-0`, product_id, quantity: 2 }]
+  const token = (amount: number, more: object) =>
+    create('exchange_token', {
+      ...{ token_id: unique('EXCH'), status: 'pending', amount, products: [{ ...line, line_total: amount }] },
+      ...more,
+    })
+  const ofBill = { local_sale_id: bill.local_id }
+  await push([
+    token(300, ofBill),
+    token(5000, ofBill),
+    token(300, {}),
+    token(300, { local_sale_id: 'coming' }),
+  ])
+  const tokens = await stored('exchange_tokens')
+  expect(tokens.map(({ status }) => status)).toEqual(['pending', 'cancelled', 'cancelled', 'pending'])
+})
+
 test.each([
   ['refund', 'edit'],
   ['edit', 'refund'],
@@ -90,7 +112,12 @@ test('a line is refunded once all of it came back, some before an edit and the r
 test('a token keeps its value; one that pays for a second bill stays with the first, and staff read both numbers', async () => {
   const { push, stored } = await pushingShop()
   const worth = { amount: 500, status: 'pending' }
-  const token = create('exchange_token', { token_id: 'T1', token_number: '#ABC234', ...worth })
+  const token = create('exchange_token', {
+    token_id: 'T1',
+    token_number: '#ABC234',
+    local_sale_id: 'coming',
+    ...worth,
+  })
   await push([token, { ...token, action: 'update', data: { amount: 50_000 } }])
   expect(await stored('exchange_tokens')).toMatchObject([worth])
   const spend = (new_bill_number: string): Sent => ({

@@ -66,11 +66,7 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
       size="lg"
       historyMark="sism-ovl-"
       focusesClose
-      title={
-        <>
-          Supplier reports {products && <Chip>{rows.length}</Chip>}
-        </>
-      }
+      title={<>Supplier reports {products && <Chip>{rows.length}</Chip>}</>}
       footer={pdfButton({ filterLabel: filterLabel ?? 'All products' })}
       onClose={onClose}
     >
