@@ -74,9 +74,10 @@ export function returnedQuantities(
   earlier: readonly EarlierReturn[],
 ): number[] {
   const counts = lines.map(line => ({ line, returned: 0 }))
-  const isOnBill = (one: EarlierReturn) => lines.some(line => isReturnOf(line, one))
-  for (const one of [...earlier.filter(isOnBill), ...earlier.filter(one => !isOnBill(one))]) {
-    const takers = counts.filter(({ line }) => (isOnBill(one) ? isReturnOf : isSameGoods)(line, one))
+  const onBill = new Set(earlier.filter(one => lines.some(line => isReturnOf(line, one))))
+  for (const one of [...onBill, ...earlier.filter(one => !onBill.has(one))]) {
+    const isTaker = onBill.has(one) ? isReturnOf : isSameGoods
+    const takers = counts.filter(({ line }) => isTaker(line, one))
     let quantity = Math.abs(readNumber(one.quantity) ?? 0)
     for (const count of takers) {
       const room = Math.max(0, soldQuantityOf(count.line) - count.returned)

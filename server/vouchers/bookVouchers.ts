@@ -33,9 +33,10 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const vouchers = new Map(found.map(voucher => [compactVoucherCode(voucher.code), voucher]))
   const movements: Movement[] = []
   const tokens = await readTokens(records, businessId, bills)
+  const left = new Map([...vouchers].map(([code, voucher]) => [code, leftCents(voucher)]))
   const unspent = new Map<Bill, number>()
   for (const bill of bills)
-    unspent.set(bill, centsForVouchers(bill, tokens) - (await unpaidCents(records, bill)))
+    unspent.set(bill, centsForVouchers(bill, tokens) - (await unpaidCents(records, bill, left)))
   const spentAt = await readFirstSpends(records, businessId, found)
   const troubles = new Map<Bill, string[]>()
 
@@ -164,16 +165,22 @@ export function centsForVouchers(bill: Bill, tokens: Map<string, number>): numbe
   return Math.max(0, readCents(bill.total_amount) + returned - goodsPaid)
 }
 
-/** What the bill says was paid by vouchers that it does not name, or is owed by nobody. */
-async function unpaidCents(records: RecordWriter, bill: Bill): Promise<number> {
+/**
+ * What the bill says was paid by vouchers that it does not name or that do not have it, or is owed by nobody. Takes what
+ * it spends off what is `left`.
+ */
+async function unpaidCents(records: RecordWriter, bill: Bill, left: Map<string, number>): Promise<number> {
   const parts = Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
   const paidBy = (isMeant: (method: string) => boolean) =>
     sumOf(parts, ([method, amount]) => (isMeant(method) ? readCents(amount) : 0))
   const byVoucher = paidBy(method => /gift.?voucher/i.test(method))
   const onCredit = paidBy(isCreditMethod)
-  const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ amount }) =>
-    Math.max(0, readCents(amount)),
-  )
+  const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ code, amount }) => {
+    const known = left.get(compactVoucherCode(code)) ?? 0
+    const cents = Math.min(known, Math.max(0, readCents(amount)))
+    left.set(compactVoucherCode(code), known - cents)
+    return cents
+  })
   const owed = onCredit > 0 && (await hasDebtor(records, bill)) ? creditCentsOf(bill) : 0
   return Math.max(0, byVoucher - spent) + Math.max(0, onCredit - owed)
 }
@@ -216,10 +223,14 @@ function troubleOf(
       : `stays unsold, since ${paid} was paid for it in place of ${price}`
   }
   if (move.sold) return null
-  const isSaleOnItsWay = !voucher.sold_at && voucher.sold_amount === null
-  const left = readCents(voucher.movement_sum) + (isSaleOnItsWay ? worth : 0)
-  const missing = move.spentCents - Math.max(0, left)
+  const missing = move.spentCents - leftCents(voucher)
   return missing > 0 ? `was ${formatVoucherMoney(toRupees(missing))} short` : null
+}
+
+function leftCents({ status, sold_at, sold_amount, movement_sum, initial_value }: GiftVoucher): number {
+  if (status === 'cancelled') return 0
+  const isSaleOnItsWay = !sold_at && sold_amount === null
+  return Math.max(0, readCents(movement_sum) + (isSaleOnItsWay ? readCents(initial_value) : 0))
 }
 
 export async function findVoucherConflict(

@@ -82,6 +82,11 @@ test.each([
     0,
   ],
   ['a voucher that the bill does not name', { payment_method: 'gift_voucher' }, 0],
+  [
+    'a voucher that is not there',
+    { payment_method: 'gift_voucher', gift_vouchers: [{ code: 'GV-AAAA-BBBB-CCCC', amount: 1150 }] },
+    0,
+  ],
   ['a debt of nobody', { payment_method: 'credit sale' }, 0],
   ['a debt of a customer who is not there', { payment_method: 'credit_sale', customer_id: 99_999_999 }, 0],
   ['a part of it', { total_amount: 1050, payments: [{ method: 'cash', amount: 1050 }] }, 900],

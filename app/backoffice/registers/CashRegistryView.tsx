@@ -37,7 +37,7 @@ export function CashRegistryView() {
   const [opened, setOpened] = useState<RegisterSession | null>(null)
   const { current, history = [] } = data ?? {}
   // Nobody opens a drawer on a new device before it knows of those that are open.
-  const areComing = useRecordsComing(data?.history.length === 0)
+  const areComing = useRecordsComing(data?.history.length === 0) !== false
   const register = target ?? current
   const shown = opened && (history.find(row => registerKeyOf(row) === registerKeyOf(opened)) ?? opened)
   const leaveForm = () => setForm(null)

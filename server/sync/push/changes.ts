@@ -1,6 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { isTooLarge, soundWhole } from '../../../common/records/soundRecord'
+import { readStoredList } from '../../../common/text/storedJson'
 import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
 import { Refusal } from '../../http/refusal'
@@ -73,8 +74,18 @@ function ownFields(kind: Kind, data: Fields): Fields {
     if (isServerId(fields[name])) fields[name] = Number(fields[name])
   if (!SOLD.includes(kind) && isTooLarge(fields))
     throw new Refusal(413, 'This record is too large. Please shorten its texts and save it again.')
+  // Lines are compared with one another, while all tills wait.
+  if (SOLD.includes(kind) && Object.values(fields).some(hasManyLines))
+    throw new Refusal(413, `A bill can have at most ${MOST_LINES.toLocaleString()} lines.`)
   return soundWhole(kind, fields)
 }
+
+const MOST_LINES = 2000
+
+/** Older devices send some lists as text. */
+const hasManyLines = (value: unknown) =>
+  (typeof value === 'string' && value.startsWith('[') ? readStoredList(value) : [value].flat()).length >
+  MOST_LINES
 
 /** What selling produces is never refused. */
 const SOLD: readonly Kind[] = [
