@@ -25,6 +25,7 @@ const owner: GateFacts = {
   currentSession: null,
   isOwnInDoubt: false,
   openRegisters: [],
+  wasClosedHere: false,
   daily: null,
 }
 /** A cashier who signed in with a PIN on a device of the staff. */
@@ -53,6 +54,11 @@ test.each<[string, GateFacts, object]>([
   [
     'closed by hand, it leaves the choice to people',
     { ...owner, daily: { ok: false }, openRegisters: [saved] },
+    { step: 'pickDrawer' },
+  ],
+  [
+    'an owner who has closed his drawer here chooses the next one, also where another of his is open elsewhere',
+    { ...owner, currentSession: saved, openRegisters: [saved], wasClosedHere: true },
     { step: 'pickDrawer' },
   ],
   ['cashiers sign in, the owner too', { ...owner, hasCashiers: true, needsCashierLogin: true }, login],

@@ -27,6 +27,8 @@ export interface GateFacts {
   isOwnInDoubt: boolean
   /** Open ones that could be chosen. */
   openRegisters: readonly RegisterSession[]
+  /** A register was closed on this device, and no other has been chosen here since. */
+  wasClosedHere: boolean
   /** The register that opens by itself; null where somebody counts. */
   daily: DailyRegister | null
 }
@@ -73,6 +75,8 @@ function reusableRegister(facts: GateFacts): RegisterSession | null {
   if (intent === 'change' || intent === 'afterClose') return null
   if (isOwnerOrAdmin && cashier && ownRegister) return ownRegister
   if (!cashier && selectedRegister) return selectedRegister
+  // Whoever has closed his drawer here would sell on into one that he has at another till.
+  if (isOwnerOrAdmin && !cashier && facts.wasClosedHere) return null
   // An owner among cashiers with PINs takes the drawer of one of them by choice only.
   const isHeldByOther = ({ employee_id }: RegisterSession) =>
     Boolean(employee_id) && (cashier ? Number(employee_id) !== cashier.employee_id : hasCashiers)

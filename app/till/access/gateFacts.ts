@@ -9,7 +9,11 @@ import { findRegisterOfCashier, findRegisterOfUser } from '../../data/registers/
 import type { RegisterSession } from '../../data/registers/session'
 import { getSelectedCashierId, getSelectedCashRegisterNumber } from '../../data/selectedCashier'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
-import { ensureSkipCashRegistryDay, isSkipCashRegistryEnabled } from '../register/dailyRegister'
+import {
+  ensureSkipCashRegistryDay,
+  isSkipCashRegistryEnabled,
+  wasClosedByHand,
+} from '../register/dailyRegister'
 import type { Till } from '../screen/tillStore'
 import {
   readPosCashierLock,
@@ -58,6 +62,7 @@ export async function collectPosGateFacts(till: Till, intent: GateIntent): Promi
     currentSession: isDoubtful(currentSession) ? null : currentSession,
     isOwnInDoubt: isDoubtful(ownRegister),
     openRegisters,
+    wasClosedHere: wasClosedByHand(till.scope.branch_id),
     daily,
   }
 }

@@ -5,27 +5,16 @@ import { clearSkipRegistryManuallyClosed, markSkipRegistryManuallyClosed } from 
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import {
-  clearPosCashier,
-  readPosCashierLock,
-  sellsUnderOwnName,
-  temporaryLogoffPosCashier,
-} from './cashierSession'
+import { clearPosCashier, readPosCashierLock, temporaryLogoffPosCashier } from './cashierSession'
 import { clearRegisterDateMismatchDismiss } from './followRegisterAge'
 import { lookAgain, runPosSessionGate } from './runGate'
 
 // What the till does with the outcome of its dialogs about cashier and register.
 
-/** Tills at which a register was closed, and nobody has signed in since. */
-const justClosed = new WeakSet<Till>()
-
 /** The sign-in stays on the screen until it is known what comes next. A lock that was taken away keeps its register. */
 export async function enterAsCashier(till: Till, wasLocked: boolean): Promise<void> {
   if (!wasLocked) clearSelectedCashier()
-  // Whoever closed his drawer here would sell on into one that he has at another till.
-  const isNext = justClosed.delete(till) && sellsUnderOwnName()
-  const intent = isNext ? 'afterClose' : 'enter'
-  await runPosSessionGate(till, till.getState().registerChange ? 'change' : intent)
+  await runPosSessionGate(till, till.getState().registerChange ? 'change' : 'enter')
 }
 
 /** Without a cashier nobody sells here, so the till is left. */
@@ -117,7 +106,6 @@ export function forgetClosedRegister(till: Till): void {
 export async function handleAfterRegisterClosed(till: Till): Promise<void> {
   forgetClosedRegister(till)
   closeLayer(till, 'cashRegister')
-  justClosed.add(till)
   await runPosSessionGate(till, 'afterClose')
 }
 

@@ -199,6 +199,9 @@ type BranchId = PosScope['branch_id']
 const closedByHand = (branchId: BranchId) =>
   deviceSetting(lsColon(`skipRegistryManualClose:${branchId}`), stored => String(stored ?? ''))
 
+/** Somebody has closed a register here, and nobody has chosen the next one since. */
+export const wasClosedByHand = (branchId: BranchId) => closedByHand(branchId).read() !== ''
+
 export function markSkipRegistryManuallyClosed(branchId: BranchId): void {
   const today = localDayKey()
   if (branchId && today) closedByHand(branchId).write(today)
