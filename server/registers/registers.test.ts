@@ -89,7 +89,13 @@ test.each(['before', 'after'])(
     const { update, register, push, addProduct } = await openDrawer()
     const soap = await addProduct()
     const closed_at = '2026-03-01T12:00:00.000Z'
-    const close = { status: 'closed', closed_at, closing_cash: 100, expected_balance: 100, difference: 0 }
+    const close = {
+      status: 'closed',
+      closed_at,
+      closing_cash: 100,
+      expected_balance: 100,
+      total_sales_count: 0,
+    }
     if (order === 'after') await update('a', close)
     const created_at = '2026-03-01T11:00:00.000Z'
     const paid = { created_at, cash_register_id: 'REG-1', payment_method: 'cash' }
@@ -102,6 +108,24 @@ test.each(['before', 'after'])(
     expect(await register()).toMatchObject({ ...figures, cash_after_close: 250 })
   },
 )
+
+test('a correction that was made before the close counts also when it arrives after it, and a later one does not', async () => {
+  const { update, register, push, addProduct } = await openDrawer()
+  const created_at = '2026-03-01T10:00:00.000Z'
+  const bill = sale(await addProduct(), 2, { created_at, cash_register_id: 'REG-1', payment_method: 'cash' })
+  await push([bill])
+  const close = { status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closing_cash: 100 }
+  await update('a', { ...close, expected_balance: 400, total_sales_count: 1, difference: -300 })
+  const edit = (edited_at: string, payment_method: string) => {
+    const data = { payment_method, original_bill_data: { edited_at } }
+    return push([{ ...bill, action: 'update', client_timestamp: edited_at, data }])
+  }
+  await edit('2026-03-01T11:00:00.000Z', 'card')
+  const figures = { expected_balance: 100, difference: 0, total_card_sales: 300 }
+  expect(await register()).toMatchObject(figures)
+  await edit('2026-03-01T13:00:00.000Z', 'cash')
+  expect(await register()).toMatchObject(figures)
+})
 
 test('nobody takes money out of a drawer by paying less than nothing, nor unseen by a bill that gives money for no goods', async () => {
   const { update, register, push, stored } = await openDrawer()

@@ -1,6 +1,7 @@
 import { readCents, toRupees } from '../../../common/money'
 import type { CashRegisterFields } from '../../../common/records/fields/registers'
 import { Refusal } from '../../../common/refusal'
+import { named, sumFieldsOf } from '../../../common/register/closeFields'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { registerKeyOf } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
@@ -13,7 +14,7 @@ import { awaitServerRecords } from './arrival'
 import { prepareCloseBooking } from './closePostings'
 import { changeRegister, readOpenRegister } from './saveRegister'
 import type { CashCount, RegisterSession } from './session'
-import { type RegisterSessionSummary, readFigures } from './summary'
+import { type RegisterSessionSummary, readFigures, withoutCodes } from './summary'
 
 export interface Closing {
   /** The register on the screen. */
@@ -61,7 +62,7 @@ async function close(
   await refuseWithoutItsBills(session)
   const context = await getCurrentUserContext()
   // What was sold, what is closed and what is booked belong to one moment.
-  return writeTogether(
+  const closed = await writeTogether<ClosedRegister>(
     ['tables', 'outbox'],
     async tx => {
       const stored = await readOpenRegister(tx, session)
@@ -90,6 +91,7 @@ async function close(
     },
     { durability: 'strict', failure: 'Register close aborted' },
   )
+  return { ...closed, summary: await withoutCodes(closed.summary) }
 }
 
 /** The figures of a close stand for good, and the ledger goes by them. */
@@ -105,40 +107,21 @@ async function refuseWithoutItsBills(register: RegisterSession): Promise<void> {
   }
 }
 
-/** Screens and reports of all ages read these figures, under the name that each of them knows. */
 function closingFields(
   figures: RegisterFigures,
   counted: number,
   { notes = '' }: Remarks,
 ): CashRegisterFields {
-  const expected = figures.expectedBalance
-  const difference = toRupees(readCents(counted) - readCents(expected))
-  const { cashFromSales, totalSalesCount, totalSalesAmount, totalExpenses, totalCardSales } = figures
-  const { refundCount, refundAmount } = figures
+  const difference = toRupees(readCents(counted) - readCents(figures.expectedBalance))
   return {
+    ...sumFieldsOf(figures),
     status: 'closed',
     closing_notes: notes,
     ...named(counted, 'actual_balance', 'actual_cash', 'closing_cash', 'closing_balance'),
-    ...named(expected, 'expected_balance', 'expected_cash'),
     ...named(difference, 'difference', 'cash_difference'),
     cash_in_hand: toRupees(readCents(counted) - readCents(figures.openingBalance)),
-    ...named(cashFromSales, 'cash_from_sales', 'total_cash_sales'),
-    ...named(totalSalesCount, 'total_sales_count', 'total_sales', 'sales_count'),
-    ...named(totalSalesAmount, 'total_sales_amount', 'sales_amount'),
-    ...named(totalCardSales, 'total_card_sales', 'card_sales'),
-    total_credit_sales: figures.totalCreditSales,
-    credit_sales_count: figures.creditSalesCount,
-    total_discount: figures.totalDiscount,
-    ...named(refundCount, 'total_refunds', 'refunds_count'),
-    ...named(refundAmount, 'total_refund_amount', 'refund_amount'),
-    cash_refund_amount: figures.cashRefundAmount,
     exchange_count: figures.exchangeCount,
     exchange_value: figures.exchangeValue,
-    ...named(totalExpenses, 'total_expenses', 'expenses_total'),
-    salary_expenses_total: figures.salaryExpenses,
-    supplier_payment_expenses_total: figures.supplierPaymentExpenses,
-    other_expenses_total: figures.otherExpenses,
-    customer_cash_payments_total: figures.customerCashPaymentsTotal,
     edited_bills_count: figures.editedBillsCount,
     cash_in_total: figures.cashIn,
     cash_out_total: figures.cashOut,
@@ -158,11 +141,4 @@ function countFields({ recalled_at }: RegisterSession, { count = {} }: Remarks):
     'closing_notes_breakdown',
     'cash_denominations',
   )
-}
-
-function named<Value, Name extends keyof CashRegisterFields>(
-  value: Value,
-  ...names: Name[]
-): Record<Name, Value> {
-  return Object.fromEntries(names.map(name => [name, value])) as Record<Name, Value> // one entry for each name
 }

@@ -2,8 +2,8 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { followStored } from '../../storage/live/followStored'
 import { getSelectedCashRegisterNumber } from '../selectedCashier'
-import { getAllOpenRegisters } from './currentSession'
-import { forgetTillCashier } from './session'
+import { getAllOpenRegisters, getRegisterHistory } from './currentSession'
+import { forgetTillCashier, type RegisterSession } from './session'
 
 /**
  * With its drawer ends the choice of who sells in this window, wherever the drawer was closed: the next one may be
@@ -14,9 +14,11 @@ export async function leaveClosedDrawer(): Promise<void> {
   const chosen = () => getSelectedCashRegisterNumber(branch_id)
   const number = chosen()
   if (!number || getGeneralSettings().skipCashRegistry) return
-  const open = await getAllOpenRegisters()
-  const isOpen = open.some(({ register_number }) => register_number === number)
-  if (!isOpen && number === chosen()) forgetTillCashier()
+  const isChosen = ({ register_number }: RegisterSession) => register_number === number
+  if ((await getAllOpenRegisters()).some(isChosen)) return
+  // One that is not stored here may still be open: the data of this device may just be loading anew.
+  const isClosed = (await getRegisterHistory(Number.POSITIVE_INFINITY)).some(isChosen)
+  if (isClosed && number === chosen()) forgetTillCashier()
 }
 
 export function followChosenDrawer(): () => void {

@@ -25,12 +25,13 @@ export async function getSessionSummary(
 ): Promise<RegisterSessionSummary | null> {
   const register = session ?? (await getCurrentSession())
   if (!register) return null
-  const figures = await readFigures(register)
-  return {
-    session: register,
-    ...figures,
-    ...(await asPermitted({ giftVouchersSold: figures.giftVouchersSold })),
-  }
+  return withoutCodes({ session: register, ...(await readFigures(register)) })
+}
+
+/** Whoever may not see vouchers reads no code with which anybody could pay. */
+export async function withoutCodes(summary: RegisterSessionSummary): Promise<RegisterSessionSummary> {
+  const { giftVouchersSold } = summary
+  return { ...summary, ...(await asPermitted({ giftVouchersSold })) }
 }
 
 /** Also from within the transaction that closes the register: then no sale can slip in between. */

@@ -1,5 +1,6 @@
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { named, sumFieldsOf } from '../../../common/register/closeFields'
 import { storedCashOf } from '../../../common/register/registerReport'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { plainText } from '../../../common/text/cleanText'
@@ -34,17 +35,19 @@ export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = [
   return counted !== null && sales.length >= counted + Number(closed.refunds_count ?? 0)
 }
 
+/** An edit that was made after the count was paid elsewhere. */
+function asCounted(sale: ShopRecord, closedMs: number): ShopRecord {
+  const former = Object(sale.original_bill_data)
+  const { total_amount = sale.total_amount, payment_method = sale.payment_method } = former
+  return getApiDateTimeMs(former.edited_at) > closedMs ? { ...sale, total_amount, payment_method } : sale
+}
+
 /**
- * A close says what its device knew. Where more cash has come into the drawer by the bills that are here, that much must
- * have been in it: otherwise money could be taken and nothing would be missing. What it has paid out is what its expenses
- * say, whichever device made them. What a till that did not know of the close has moved after it lay in no count, and
- * stands by itself.
+ * A close says what its device knew, and its sums follow the bills and expenses that are here: otherwise money could be
+ * taken and nothing would be missing. Some of the bills that the device has counted may still be on their way; until then
+ * what it says has come in stands. What a till that did not know of the close has moved after it lay in no count.
  */
-export async function figuresOfClose(
-  records: RecordWriter,
-  closed: ShopRecord,
-  { isLate = false } = {},
-): Promise<Fields> {
+export async function figuresOfClose(records: RecordWriter, closed: ShopRecord): Promise<Fields> {
   const [sales, customerPayments, expenses] = await Promise.all([
     readTakings(records, 'sales', closed),
     readTakings(records, 'customer_payments', closed),
@@ -52,10 +55,11 @@ export async function figuresOfClose(
   ])
   const closedMs = getApiDateTimeMs(closed.closed_at) || Number.POSITIVE_INFINITY
   const counted = (rows: ShopRecord[]) => rows.filter(row => getApiDateTimeMs(row.created_at) <= closedMs)
+  const ofClose = counted(sales).map(sale => asCounted(sale, closedMs))
   const [all, known] = [
     summarizeRegister(closed, { sales, customerPayments, expenses }),
     summarizeRegister(closed, {
-      sales: counted(sales),
+      sales: ofClose,
       customerPayments: counted(customerPayments),
       expenses: counted(expenses),
     }),
@@ -63,30 +67,16 @@ export async function figuresOfClose(
 
   const { expected, counted: cash } = storedCashOf(closed)
   const paidOut = readCents(known.totalExpenses)
-  const knownIn = readCents(known.expectedBalance) + paidOut
-  // Some of the bills that the device has counted may still be on their way.
-  const cameIn =
-    !isLate && hasItsBills(closed, counted(sales))
-      ? knownIn
-      : Math.max(knownIn, readCents(expected) + readCents(closed.total_expenses))
-  const difference = toRupees(readCents(cash) - (cameIn - paidOut))
+  const saidIn = readCents(expected) + readCents(closed.total_expenses)
+  const isComplete = hasItsBills(closed, ofClose)
+  const expectedCents = isComplete
+    ? readCents(known.expectedBalance)
+    : Math.max(readCents(known.expectedBalance), saidIn - paidOut)
+  const difference = toRupees(readCents(cash) - expectedCents)
   return {
     cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
-    ...(cameIn - paidOut !== readCents(expected) && {
-      expected_balance: toRupees(cameIn - paidOut),
-      expected_cash: toRupees(cameIn - paidOut),
-      cash_from_sales: known.cashFromSales,
-      total_cash_sales: known.cashFromSales,
-      total_sales_amount: known.totalSalesAmount,
-      sales_amount: known.totalSalesAmount,
-      customer_cash_payments_total: known.customerCashPaymentsTotal,
-      cash_refund_amount: known.cashRefundAmount,
-      total_expenses: known.totalExpenses,
-      expenses_total: known.totalExpenses,
-      salary_expenses_total: known.salaryExpenses,
-      supplier_payment_expenses_total: known.supplierPaymentExpenses,
-      other_expenses_total: known.otherExpenses,
-    }),
-    ...(cash !== null && { difference, cash_difference: difference }),
+    ...(isComplete && sumFieldsOf(known)),
+    ...named(toRupees(expectedCents), 'expected_balance', 'expected_cash'),
+    ...(cash !== null && named(difference, 'difference', 'cash_difference')),
   }
 }

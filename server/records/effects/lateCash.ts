@@ -1,5 +1,6 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { extractRegisterNumber } from '../../../common/register/registers'
+import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
 import { figuresOfClose } from './closeFigures'
 import { findAlike } from './find'
@@ -15,11 +16,19 @@ export async function closedDrawersOf(records: RecordWriter, taken: ShopRecord[]
   return found.filter(isClosed)
 }
 
-/** The count of a closed drawer held what comes to light of its cash only now. Gives the closed drawers. */
-export async function expectLateCash(records: RecordWriter, taken: ShopRecord[]): Promise<ShopRecord[]> {
+/**
+ * The count of a closed drawer held what comes to light of its cash only now, also by a correction that was `madeAt` a time
+ * before it. Gives the closed drawers.
+ */
+export async function expectLateCash(
+  records: RecordWriter,
+  taken: ShopRecord[],
+  madeAt?: string | null,
+): Promise<ShopRecord[]> {
   const drawers: ShopRecord[] = []
   for (const register of await closedDrawersOf(records, taken)) {
-    const changes = await figuresOfClose(records, register, { isLate: true })
+    if (getApiDateTimeMs(madeAt) > getApiDateTimeMs(register.closed_at)) continue
+    const changes = await figuresOfClose(records, register)
     const isNews = Object.entries(changes).some(([name, value]) => register[name] !== value)
     const [changed = register] = isNews
       ? await records.updateAll('cash_registers', [{ record: register, changes }])

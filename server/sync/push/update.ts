@@ -2,6 +2,7 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
 import type { Fields } from '../../records/effects/effects'
+import { expectLateCash } from '../../records/effects/lateCash'
 import { awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import type { Change } from './changes'
@@ -43,6 +44,8 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
   const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
   if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
+  if (changes && sent.madeAt && IN_A_DRAWER.includes(kind))
+    await expectLateCash(records, [after], sent.madeAt)
   await awaitReferences(records, [{ kind, record: after }])
   await rememberChange(records, record, { key, names: Object.keys(changes ?? {}), by: deviceId })
   const at = sent.madeAt ?? records.time.toISOString()
@@ -53,6 +56,9 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   await EFFECTS[kind]?.afterRefusal?.(records, after, pick(change.fields, refused))
   return [{ ...done, conflict: conflictIn(refused) }]
 }
+
+/** What lies in a drawer, or went out of it, as these records say. */
+const IN_A_DRAWER: readonly Kind[] = ['sales', 'customer_payments', 'expenses']
 
 /** What is to be stored; null when what is stored stands against it. */
 async function changesOf(work: Work, record: ShopRecord, { kind, fields }: Change): Promise<Fields | null> {

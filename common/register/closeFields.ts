@@ -1,0 +1,33 @@
+import type { CashRegisterFields } from '../records/fields/registers'
+import type { RegisterFigures } from './registerSummary'
+
+/**
+ * What a closed register keeps of its bills and expenses. Screens and reports of all ages read these figures, under the
+ * name that each of them knows.
+ */
+export const sumFieldsOf = (figures: RegisterFigures) =>
+  ({
+    ...named(figures.expectedBalance, 'expected_balance', 'expected_cash'),
+    ...named(figures.cashFromSales, 'cash_from_sales', 'total_cash_sales'),
+    ...named(figures.totalSalesCount, 'total_sales_count', 'total_sales', 'sales_count'),
+    ...named(figures.totalSalesAmount, 'total_sales_amount', 'sales_amount'),
+    ...named(figures.totalCardSales, 'total_card_sales', 'card_sales'),
+    total_credit_sales: figures.totalCreditSales,
+    credit_sales_count: figures.creditSalesCount,
+    total_discount: figures.totalDiscount,
+    ...named(figures.refundCount, 'total_refunds', 'refunds_count'),
+    ...named(figures.refundAmount, 'total_refund_amount', 'refund_amount'),
+    cash_refund_amount: figures.cashRefundAmount,
+    ...named(figures.totalExpenses, 'total_expenses', 'expenses_total'),
+    salary_expenses_total: figures.salaryExpenses,
+    supplier_payment_expenses_total: figures.supplierPaymentExpenses,
+    other_expenses_total: figures.otherExpenses,
+    customer_cash_payments_total: figures.customerCashPaymentsTotal,
+  }) satisfies CashRegisterFields
+
+export function named<Value, Name extends keyof CashRegisterFields>(
+  value: Value,
+  ...names: Name[]
+): Record<Name, Value> {
+  return Object.fromEntries(names.map(name => [name, value])) as Record<Name, Value> // one entry for each name
+}
