@@ -24,6 +24,7 @@ import { whenIdle } from '../foundation/whenIdle'
 import { setAuthorSource, setScopeSource } from '../storage/database/scope'
 import { startOfflineDBUpkeep } from '../storage/upkeep/maintenance'
 import { guardFigures } from '../ui/form/guardFigures'
+import { guardTexts } from '../ui/form/scannedText'
 import { installContextMenuGuard } from '../ui/page/contextMenuGuard'
 import { App } from './App'
 import { blockZoom } from './blockZoom'
@@ -39,6 +40,7 @@ function preparePage(): void {
   installHorizontalWheelScroll()
   installScrollbarActivity()
   blockZoom()
+  guardTexts()
   guardFigures(() =>
     showToast('That looks like a barcode, and this field takes a figure. Nothing was entered.', {
       type: 'error',

@@ -142,6 +142,7 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the fields inside */}
       <div
         ref={onRoot}
+        data-takes-scans=""
         className="pae-page @container grid grid-cols-1 gap-space"
         onKeyDownCapture={guardFromScans}
         onKeyDown={event => walkByKey(form, event, () => saveProduct(form))}

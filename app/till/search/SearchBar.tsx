@@ -44,7 +44,7 @@ export function SearchBar({
 
   const hasSettings = Boolean(useContext(SettingsDialogContext))
   return (
-    <div className="till-search">
+    <div className="till-search" data-takes-scans="">
       <IconButton name="Back" icon={arrowLeft} size="lg" onClick={onBack} />
       <Icon of={search} className="till-search__icon" />
       <input

@@ -118,6 +118,7 @@ function putBack(scanned: readonly Press[]): void {
 
 /** As if it had been typed there. */
 export function writeInto(field: Field, text: string): void {
-  field.setRangeText(text, 0, field.value.length, 'end')
+  // The field's own setter, which all types have, tells React nothing yet.
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
   field.dispatchEvent(new InputEvent('input', { bubbles: true }))
 }

@@ -1,9 +1,10 @@
 import { useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { press, show } from '../testing'
 import { FormDialog } from './FormDialog'
 import { ScannedField } from './ScannedField'
+import { guardTexts } from './scannedText'
 
 const submit = vi.fn(async () => false)
 
@@ -65,4 +66,33 @@ test('a field for a code takes each scan in place of the one before', async () =
       press(field.element() as HTMLInputElement, key, 1000 * round + 5 * place)
     await expect.element(field).toHaveValue(code)
   }
+})
+
+test.each([
+  ['text', 'Nimal', 'Nimal', 0],
+  ['email', 'nimal', 'nimal', 0],
+  ['search', 'Soap', 'Soap4791111111111', 1],
+])('nor does it confirm a form of its own: %s', async (type, former, value, times) => {
+  onTestFinished(guardTexts())
+  submit.mockClear()
+  show(
+    <form
+      onSubmit={event => {
+        event.preventDefault()
+        void submit()
+      }}
+    >
+      <input aria-label="Recipient" type={type} defaultValue={former} />
+    </form>,
+  )
+  const field = page.getByLabelText('Recipient').element() as HTMLInputElement
+  for (const [position, key] of [...'4791111111111', 'Enter'].entries()) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    Object.defineProperty(event, 'timeStamp', { value: 5000 + position * 20 })
+    if (!field.dispatchEvent(event)) continue
+    if (key === 'Enter') field.form?.requestSubmit()
+    else field.value += key
+  }
+  expect(field.value).toBe(value)
+  expect(submit).toHaveBeenCalledTimes(times)
 })
