@@ -12,15 +12,21 @@ import { type ChequeBatchRow, isAsInLedger, transactionKeysOf } from './batch/ro
 import { keptOnDevice, type MarkedCheques } from './kept'
 import { toReadyCheque } from './readyCheque'
 
-/** What other devices have done with cheques that this one has marked; null while the server has not answered. */
-export async function compareWithLedger({ items, batchId }: MarkedCheques) {
+/**
+ * What other devices have done with cheques that this one has marked, in all batches of its `own`; null while the server
+ * has not answered.
+ */
+export async function compareWithLedger(
+  { items, batchId }: MarkedCheques,
+  own: readonly string[] = [batchId],
+) {
   const cheques = await readMarkedCheques(transactionKeysOf(items))
   if (!cheques) return null
   const ofLedger = items.filter(row => row.fromTransaction)
   const listed = cheques.map(toReadyCheque)
   return {
     /** On how many another one was first. */
-    taken: cheques.filter(row => (printMarksOf(row)[0] ?? batchId) !== batchId).length,
+    taken: cheques.filter(row => !own.includes(printMarksOf(row)[0] ?? batchId)).length,
     /** The payment was corrected, deleted or called off. */
     changed: ofLedger.filter(row => !listed.some(cheque => isAsInLedger(row, cheque))),
   }
@@ -35,8 +41,9 @@ export function followPrintedCheques({ id, branch_id }: SessionUser) {
   const postponed = new Set<string>()
   let isStopped = false
   async function hear() {
+    const own = unheard.read().map(({ batchId }) => batchId)
     for (const print of unheard.read().filter(({ batchId }) => !postponed.has(batchId))) {
-      const found = await compareWithLedger(print)
+      const found = await compareWithLedger(print, own)
       if (!found || isStopped) return
       if (await tell(found)) unheard.write(unheard.read().filter(({ batchId }) => batchId !== print.batchId))
       else postponed.add(print.batchId)

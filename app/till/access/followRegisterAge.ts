@@ -3,10 +3,13 @@ import { registerKeyOf } from '../../../common/register/registers'
 import type { RegisterSession } from '../../data/registers/session'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { isPosInBackground, watchPosActivity } from '../../foundation/performance'
+import { areRecordsComing } from '../../storage/live/useRecordsComing'
 import { confirmCashRegisterWithServer } from '../../sync/service/confirmRegisters'
 import { isSkipCashRegistryEnabled } from '../register/dailyRegister'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+
+const NEW_DEVICE_ASKS_MS = 20_000
 
 /** Carries no slot, and ends with the window. */
 const DISMISSED = 'tavro_register_date_mismatch_dismissed'
@@ -43,7 +46,12 @@ export function followRegisterAge(till: Till): () => void {
     )
 
   check()
+  // The changes of others reach a new device only behind the bills of years.
+  const timer = setInterval(async () => {
+    if (await areRecordsComing('bills')) check()
+  }, NEW_DEVICE_ASKS_MS)
   const stops = [
+    () => clearInterval(timer),
     watchPosActivity(check),
     till.subscribe(({ register }, former) => {
       if (register.session?.register_number === former.register.session?.register_number) return

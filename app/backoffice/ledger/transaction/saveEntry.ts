@@ -1,4 +1,5 @@
 import type { Bank } from '../../../../common/banks/knownBanks'
+import { isChequeReadyToPrint } from '../../../../common/ledger/customerIncome'
 import { MAX_TRANSACTION_ATTACHMENTS } from '../../../../common/ledger/vocabulary'
 import { bytesOfEmbedded } from '../../../../common/pictures/embedded'
 import { Refusal } from '../../../../common/refusal'
@@ -61,6 +62,8 @@ async function saveEdit(opened: LedgerTransaction, { pictures, ...edited }: Tran
   const stored = await findLocalTransaction(opened)
   await editLocalTransaction(stored, {
     ...changesTo(opened, edited),
+    // The cheque was printed while the form stood open, and whoever typed has not heard of it.
+    ...(isChequeReadyToPrint(opened) && { cheque_print_batch: null }),
     ...(pictures && { pictures: [...parseAttachmentList(stored.pictures), ...pictures] }),
   })
 }
