@@ -72,6 +72,7 @@ export function SaveButton({ form, label, canSave, onSave }: SaveButtonProps) {
     <div className="grid gap-2">
       <Message isFault>{form.fault}</Message>
       <Button
+        type="submit"
         className="justify-self-end"
         variant={isDue ? 'primary' : 'quiet'}
         disabled={form.isBusy || !isDue}
@@ -94,10 +95,11 @@ export function SetupCard({
 }) {
   return (
     <Card title={title}>
-      <div className="grid grid-cols-1 gap-3">
+      {/* Enter presses the button that saves. */}
+      <form noValidate className="grid grid-cols-1 gap-3" onSubmit={event => event.preventDefault()}>
         {about && <p className="-mt-2 text-sm text-muted [overflow-wrap:anywhere]">{about}</p>}
         {children}
-      </div>
+      </form>
     </Card>
   )
 }

@@ -114,7 +114,12 @@ export function BarcodeSettingsV2() {
       ) : (
         <ul className="grid grid-cols-1 gap-3 wide:grid-cols-2">
           {templates.map(template => (
-            <TemplateCard key={template.id} template={template} onEdit={setEditing} onChanged={reload} />
+            <TemplateCard
+              key={template.id}
+              template={template}
+              onEdit={edited => setEditing({ ...createDefaultTemplateV2(), ...edited })}
+              onChanged={reload}
+            />
           ))}
         </ul>
       )}
