@@ -1,3 +1,4 @@
+import { authService } from '../auth/authService'
 import { setRealtimeStatusSource } from '../auth/presence/onlinePresence'
 import { setProductRepair } from '../data/products/productRepairs'
 import { setArrivalSource } from '../data/registers/arrival'
@@ -12,6 +13,7 @@ import { webSocketService } from '../sync/realtime/webSocketService'
 import { areRecordsComing, awaitArrival } from '../sync/service/arrival'
 import { clearPosCashier, readPosCashierSession } from '../till/access/cashierSession'
 import { clearApprovalLog } from '../till/approvals/approvalLog'
+import { markSkipRegistryManuallyClosed } from '../till/register/dailyRegister'
 import { createServiceRunner } from './serviceRunner'
 import { services } from './services'
 
@@ -22,6 +24,8 @@ export { Dashboard } from '../workspace/Dashboard'
 setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 setProductRepair(ids => repairRowsByIds('products', ids))
 setTillCashierSource(readPosCashierSession, () => {
+  // As after a close at this till: the next drawer is chosen.
+  markSkipRegistryManuallyClosed(authService.user?.branch_id ?? null)
   clearSelectedCashier()
   clearPosCashier()
 })

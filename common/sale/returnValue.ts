@@ -65,6 +65,39 @@ export function isSameGoods(line: StoredSaleLine, earlier: EarlierReturn): boole
   return line.product_name === earlier.product_name
 }
 
+interface Count {
+  line: StoredSaleLine
+  returned: number
+}
+
+function groupBy<Key>(counts: readonly Count[], keyOf: (line: StoredSaleLine) => Key): Map<Key, Count[]> {
+  const groups = new Map<Key, Count[]>()
+  for (const count of counts) {
+    const key = keyOf(count.line)
+    const group = groups.get(key)
+    if (group) group.push(count)
+    else groups.set(key, [count])
+  }
+  return groups
+}
+
+/** The last taker takes what no other has room for. Full ones are passed over for good: a bill may have many. */
+function takeBack(takers: Count[], one: EarlierReturn): void {
+  const roomOf = ({ line, returned }: Count) => Math.max(0, soldQuantityOf(line) - returned)
+  while (takers[1] && takers[0] && roomOf(takers[0]) === 0) takers.shift()
+  let quantity = Math.abs(readNumber(one.quantity) ?? 0)
+  for (const count of takers) {
+    const taken = count === takers.at(-1) ? quantity : Math.min(quantity, roomOf(count))
+    count.returned = moveStock(count.returned, taken)
+    quantity -= taken
+    if (quantity <= 0) return
+  }
+}
+
+/** The same for all that `isSameGoods` takes for one another. */
+const goodsOf = ({ product_id, product_name }: EarlierReturn) =>
+  product_id ? `#${product_id}` : String(product_name)
+
 /**
  * How much of each line has come back. An edit gives a bill new lines: what came back of the former ones counts
  * against those that now sell the same goods.
@@ -74,18 +107,20 @@ export function returnedQuantities(
   earlier: readonly EarlierReturn[],
 ): number[] {
   const counts = lines.map(line => ({ line, returned: 0 }))
-  const onBill = new Set(earlier.filter(one => lines.some(line => isReturnOf(line, one))))
-  for (const one of [...onBill, ...earlier.filter(one => !onBill.has(one))]) {
-    const isTaker = onBill.has(one) ? isReturnOf : isSameGoods
-    const takers = counts.filter(({ line }) => isTaker(line, one))
-    let quantity = Math.abs(readNumber(one.quantity) ?? 0)
-    for (const count of takers) {
-      const room = Math.max(0, soldQuantityOf(count.line) - count.returned)
-      const taken = count === takers.at(-1) ? quantity : Math.min(quantity, room)
-      count.returned = moveStock(count.returned, taken)
-      quantity -= taken
-    }
-  }
+  const byLocalId = groupBy(counts, line => line.local_id)
+  const byId = groupBy(counts, line => Number(line.server_id ?? line.id))
+  const byGoods = groupBy(
+    counts.filter(({ line }) => !isBillExchangeReturnLine(line)),
+    line => goodsOf({ ...line }),
+  )
+  const ofFormerLines = earlier.filter(one => {
+    const localId = one.local_sale_item_id ?? one.sale_item_local_id
+    const named = [...(byLocalId.get(String(localId)) ?? []), ...(byId.get(Number(one.sale_item_id)) ?? [])]
+    const takers = [...new Set(named)].filter(({ line }) => isReturnOf(line, one))
+    takeBack(takers, one)
+    return takers.length === 0
+  })
+  for (const one of ofFormerLines) takeBack(byGoods.get(goodsOf(one)) ?? [], one)
   return counts.map(({ returned }) => returned)
 }
 

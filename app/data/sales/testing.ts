@@ -6,6 +6,7 @@ import { withoutOfflineDB } from '../../storage/testing'
 /** An empty device of one branch with the cashier signed in and two products on the shelf. */
 export async function openShop(): Promise<void> {
   localStorage.clear()
+  sessionStorage.clear()
   await withoutOfflineDB()
   await authService.signIn({ token: newToken(), user: person({ id: 6, username: 'amal', ...shop }) })
   await fill({

@@ -19,6 +19,11 @@ export function SearchField({ clearName = 'Clear', ...props }: SearchFieldProps)
       enterKeyHint="search"
       {...props}
       ref={input}
+      onKeyDown={event => {
+        props.onKeyDown?.(event)
+        // The next scan takes the place of this one.
+        if (event.key === 'Enter') event.currentTarget.select()
+      }}
       type="search"
       icon={search}
       inputClass="ui-input--search"

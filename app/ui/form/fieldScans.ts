@@ -69,6 +69,10 @@ window.addEventListener('keydown', follow, true)
 
 const isDigit = ({ key }: Press) => /\d/.test(key)
 
+/** A hand types one after the other. A scanner may be held up after its very first digit, too. */
+const isOfScanner = (run: readonly Press[], isFirst: boolean) =>
+  run.every(isDigit) ? run.length > 1 || isFirst : run.length >= SHORTEST_RUN
+
 /** How many of the last characters a scanner has sent. It may have been held up on the way, a hand before it not. */
 function countScanned(all: readonly Press[], digitsGapMs: number): number {
   const goesOn = (at: number) => {
@@ -84,8 +88,7 @@ function countScanned(all: readonly Press[], digitsGapMs: number): number {
     const run = all.slice(at, begin)
     if (run.length >= SHORTEST_RUN) isScanned = true
     else if (!isScanned && all.length - at >= SHORTEST_RUN) return 0
-    // A hand types one after the other, unless the scanner was held up right after its first.
-    else if (isScanned && at > 0 && !(run.length > 1 && run.every(isDigit))) break
+    else if (isScanned && !isOfScanner(run, at === 0)) break
     begin = at
   }
   return isScanned ? all.length - begin : 0

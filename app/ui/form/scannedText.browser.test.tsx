@@ -70,6 +70,7 @@ test('a field for a code takes each scan in place of the one before', async () =
 
 test.each([
   ['text', 'Nimal', 'Nimal', 0],
+  ['text', '', '4791111111111', 0],
   ['email', 'nimal', 'nimal', 0],
   ['search', 'Soap', 'Soap4791111111111', 1],
 ])('nor does it confirm a form of its own: %s', async (type, former, value, times) => {

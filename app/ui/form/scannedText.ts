@@ -5,8 +5,9 @@ import { CODE_FIELD, findScan, type Scan, writeInto } from './fieldScans'
 
 /** Figures and days tell a code from what they take by themselves. */
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox], [inputmode=decimal]), textarea'
-/** Searches and choices look for the code. */
-const WRITTEN_FIELD = ':not([type=search], [type=password], [role=combobox])'
+/** Searches and choices look for the code; only what is written by hand has suggestions alone. */
+const WRITTEN_FIELD =
+  ':not([type=search], [type=password], [role=combobox]), [role=combobox][aria-autocomplete=none]'
 /** With the code of the country. */
 const LONGEST_PHONE_NUMBER = 12
 
@@ -17,36 +18,40 @@ function findGoodsScan(event: KeyboardEvent): Scan | null {
   return scan && isGoodsCode(scan.code) ? scan : null
 }
 
-function refuse(scan: Scan): void {
-  scan.putBack()
-  showToast('Not scanned. Finish or close this window first.', { type: 'error' })
+type TextField = HTMLInputElement | HTMLTextAreaElement
+
+/** An empty field keeps the code, and one for codes takes it in place of the former. */
+function place(scan: Scan, field: TextField): void {
+  const isTooLong = field.matches('[type=tel]') && scan.code.length > LONGEST_PHONE_NUMBER
+  if (field.matches(CODE_FIELD)) writeInto(field, scan.code)
+  else if (scan.former || isTooLong) {
+    scan.putBack()
+    showToast('Not scanned. Finish or close this window first.', { type: 'error' })
+  }
 }
 
 /**
- * A scanner's Enter confirms no dialog: the code would be the end of a name. An empty field keeps it, and one for codes
- * takes it in place of the former. To be called before the form hears of the key.
+ * A scanner's Enter confirms no dialog: the code would be the end of a name. To be called before the form hears of the
+ * key.
  */
 export function keepScanOut(event: ReactKeyboardEvent): void {
   const scan = findGoodsScan(event.nativeEvent)
   if (!scan) return
   event.preventDefault()
   event.stopPropagation()
-  const field = event.target as HTMLInputElement | HTMLTextAreaElement // `findGoodsScan` has looked at it
-  if (field.matches(CODE_FIELD)) writeInto(field, scan.code)
-  else if (scan.former || (field.matches('[type=tel]') && scan.code.length > LONGEST_PHONE_NUMBER))
-    refuse(scan)
+  place(scan, event.target as TextField) // `findGoodsScan` has looked at it
 }
 
-/** Keeps codes out of what is written anywhere else in the application, on pages and in forms of their own. */
+/** Nor any other form, and on a page a code stands behind no text. */
 export function guardTexts(): () => void {
   function onKeyDown(event: KeyboardEvent) {
     const scan = findGoodsScan(event)
-    const field = event.target as Element // as above
-    if (!scan?.former || !field.matches(WRITTEN_FIELD) || field.closest('[data-takes-scans]')) return
+    const field = event.target as TextField // as above
+    if (!scan || !field.matches(WRITTEN_FIELD) || field.closest('[data-takes-scans]')) return
+    if (!scan.former && !field.closest('form')) return
     event.preventDefault()
     event.stopPropagation()
-    if (field.matches(CODE_FIELD)) writeInto(field as HTMLInputElement, scan.code)
-    else refuse(scan)
+    place(scan, field)
   }
 
   // After the till, which listens to the window, and before any form.
