@@ -109,6 +109,18 @@ test.each(['before', 'after'])(
   },
 )
 
+test('what a closing till has counted lay in its count, whatever the clocks say', async () => {
+  const { update, register, push, addProduct } = await openDrawer()
+  const paid = { created_at: '2026-03-01T12:05:00.000Z', cash_register_id: 'REG-1', payment_method: 'cash' }
+  await push([
+    sale(await addProduct(), 2, paid),
+    { ...lunch, local_id: 'lunch', data: { ...paid, amount: 50 } },
+  ])
+  const close = { status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closing_cash: 350 }
+  await update('a', { ...close, expected_balance: 350, total_expenses: 50, total_sales_count: 1 })
+  expect(await register()).toMatchObject({ expected_balance: 350, difference: 0, cash_after_close: 0 })
+})
+
 test('a correction that was made before the close counts also when it arrives after it, and a later one does not', async () => {
   const { update, register, push, addProduct } = await openDrawer()
   const created_at = '2026-03-01T10:00:00.000Z'

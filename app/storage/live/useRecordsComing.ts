@@ -5,7 +5,7 @@ const ASK_AGAIN_MS = 2_000
 /** Goods come first, with people. Then come the books, with the bills of the last weeks, and then the bills of years. */
 export type ComingRecords = 'goods' | 'books' | 'bills'
 
-let source: (records: ComingRecords) => Promise<boolean> = async () => false
+let source: (records: ComingRecords) => Promise<boolean | undefined> = async () => false
 
 /** Sync lies above; the start-up hands over the function that knows how far the first download is. */
 export function setComingSource(given: typeof source): void {

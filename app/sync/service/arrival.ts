@@ -31,12 +31,13 @@ export async function awaitArrival({
 /** The part of the first download that completes them. */
 const STAGES: Record<ComingRecords, number> = { goods: 1, books: 2, bills: 3 }
 
-/** Of a new device, which takes for unknown what the shop has long had. */
-export async function areRecordsComing(records: ComingRecords): Promise<boolean> {
+/** Of a new device, which takes for unknown what the shop has long had. Undefined until its download has begun. */
+export async function areRecordsComing(records: ComingRecords): Promise<boolean | undefined> {
   const user = await authService.getUser()
-  if (!user || !syncV3Client.isActive()) return false
+  if (!user) return false
   const { initialDone, snapWm } = await readV3State(user)
-  return !initialDone && !(Number(snapWm?.stage) >= STAGES[records])
+  if (initialDone || pullClient.isPulling()) return false
+  return syncV3Client.isActive() ? !(Number(snapWm?.stage) >= STAGES[records]) : undefined
 }
 
 async function awaitStream(withinMs: number, connectWithinMs: number): Promise<Arrival | null> {

@@ -4,12 +4,14 @@ import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { isPosInBackground } from '../../foundation/performance'
+import { clearSkipRegistryManuallyClosed } from '../register/dailyRegister'
 import { describeRegisterError } from '../register/describeRegisterError'
 import { isRegisterPromptHeld } from '../register/promptHold'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import type { OpenLayer } from '../screen/layerNames'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { readPosCashierSession } from './cashierSession'
 import { decidePosGateStep, type GateDecision, type GateIntent } from './gate'
 import { collectPosGateFacts } from './gateFacts'
 import { untilCashiersAreHere } from './untilCashiersAreHere'
@@ -114,6 +116,8 @@ async function activate(till: Till, register: RegisterSession): Promise<Register
     return register
   })
   setSelectedCashierFromSession(stamped, till.scope.branch_id)
+  // The owner has his next drawer; a cashier's is not his.
+  if (!readPosCashierSession()) clearSkipRegistryManuallyClosed(till.scope.branch_id)
   return stamped
 }
 

@@ -55,17 +55,19 @@ export async function figuresOfClose(records: RecordWriter, closed: ShopRecord):
   ])
   const closedMs = getApiDateTimeMs(closed.closed_at) || Number.POSITIVE_INFINITY
   const counted = (rows: ShopRecord[]) => rows.filter(row => getApiDateTimeMs(row.created_at) <= closedMs)
-  const ofClose = counted(sales).map(sale => asCounted(sale, closedMs))
-  const [all, known] = [
-    summarizeRegister(closed, { sales, customerPayments, expenses }),
-    summarizeRegister(closed, {
-      sales: ofClose,
-      customerPayments: counted(customerPayments),
-      expenses: counted(expenses),
-    }),
-  ]
-
   const { expected, counted: cash } = storedCashOf(closed)
+  const all = summarizeRegister(closed, { sales, customerPayments, expenses })
+  // Clocks differ: where the device has counted just what is here, nothing came after it.
+  const isAll = expected === all.expectedBalance
+  const ofClose = isAll ? sales : counted(sales).map(sale => asCounted(sale, closedMs))
+  const known = isAll
+    ? all
+    : summarizeRegister(closed, {
+        sales: ofClose,
+        customerPayments: counted(customerPayments),
+        expenses: counted(expenses),
+      })
+
   const paidOut = readCents(known.totalExpenses)
   const saidIn = readCents(expected) + readCents(closed.total_expenses)
   const isComplete = hasItsBills(closed, ofClose)

@@ -1,6 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { isTooLarge, soundWhole } from '../../../common/records/soundRecord'
+import { readPaymentSplit } from '../../../common/sale/classification'
 import { readStoredList } from '../../../common/text/storedJson'
 import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
@@ -77,10 +78,14 @@ function ownFields(kind: Kind, data: Fields): Fields {
   // Lines are compared with one another, while all tills wait.
   if (SOLD.includes(kind) && Object.values(fields).some(hasManyLines))
     throw new Refusal(413, `A bill can have at most ${MOST_LINES.toLocaleString()} lines.`)
+  if (Object.keys(readPaymentSplit(fields.payment_method)).length > MOST_METHODS)
+    throw new Refusal(413, `A bill can be paid by at most ${MOST_METHODS} methods.`)
   return soundWhole(kind, fields)
 }
 
 const MOST_LINES = 2000
+/** Reports have a line for each. */
+const MOST_METHODS = 50
 
 /** Older devices send some lists as text. */
 const hasManyLines = (value: unknown) =>
