@@ -83,8 +83,10 @@ test('a sign-out holds when the power is cut right after it', async () => {
 test('a branch that was chosen offline holds when the power is cut right after it', async () => {
   const { service } = await signedIn()
   server.isOnline = false
+  const window = { ...sessionStorage }
   await cutPowerAfter(() => service.switchBranch(11, 1))
-  sessionStorage.clear()
+  // The browser brings the window back as it was.
+  Object.assign(sessionStorage, window)
   expect((await nextPage().getUser())?.branch_id).toBe(11)
 })
 

@@ -114,11 +114,12 @@ async function readDatabaseInTime(): Promise<DatabaseCopy | null> {
 }
 
 export async function restoreSession(): Promise<Session | null> {
-  const [database] = await Promise.all([readDatabaseInTime(), restoreSettings()])
+  const [database, hasFallenBack] = await Promise.all([readDatabaseInTime(), restoreSettings()])
   const session = chooseCopy(readSettingsCopy(), database, signedOutAt())
   if (!session) return null
   void saveSession(session)
-  return readWindowCopy(session) ?? session
+  // After a power cut the window's own store is as old as the settings were.
+  return (hasFallenBack ? null : readWindowCopy(session)) ?? session
 }
 
 /** Never fails: what could not be stored lives on in memory until the page is closed. */

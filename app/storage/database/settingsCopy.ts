@@ -51,8 +51,11 @@ export async function copySettings(...keys: string[]): Promise<void> {
   }
 }
 
-/** At the start, before anybody reads them: repeats the changes that the settings store has lost. Never fails. */
-export async function restoreSettings(): Promise<void> {
+/**
+ * At the start, before anybody reads them: repeats the changes that the settings store has lost, and says whether there
+ * were any. Never fails.
+ */
+export async function restoreSettings(): Promise<boolean> {
   const read = (copies: IDBObjectStore): IDBRequest<SettingCopy[]> => copies.getAll()
   try {
     const reading = inSmallDatabase(IDB_NAMES.settings, 'readonly', read, NOT_COPIED)
@@ -66,7 +69,9 @@ export async function restoreSettings(): Promise<void> {
     // Written without need, it could take back what another window has just counted.
     if (lost.length > 0 || localStorage.getItem(MARK_KEY) === null)
       writeMark({ ...mark, count: Math.max(mark.count, ...lost.map(({ count }) => count)) })
+    return lost.length > 0
   } catch (error) {
     console.warn('The settings stay as they were stored:', error)
+    return false
   }
 }

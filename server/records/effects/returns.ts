@@ -228,10 +228,23 @@ async function isMadeUp(records: Queries, token: ShopRecord): Promise<boolean> {
   const isOnItsWay = !isServerId(token.sale_id) && Boolean(token.local_sale_id)
   if (token.status !== 'pending' || isOnItsWay) return false
   const asked = Math.max(
-    ...[token.amount, token.exchange_value, token.paid_amount].map(readCents),
+    ...[token.amount, token.exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
-  return asked > (await returnedCents(records, token, { isOnce: false })) + ROUNDED_CENTS
+  const soldCents = await returnedCents(records, token, { isOnce: false })
+  const paidCents = soldCents * Math.max(1, await paidShareOf(records, token))
+  return asked > soldCents + ROUNDED_CENTS || readCents(token.paid_amount) > paidCents + ROUNDED_CENTS
+}
+
+/** What its bill came to for each rupee of its lines: with tax it is more than one. */
+async function paidShareOf(records: Queries, { business_id, sale_id }: ShopRecord): Promise<number> {
+  const [sale, lines] = await Promise.all([
+    findRecord(records, 'sales', business_id, Number(sale_id)),
+    linesOfSale(records, business_id, sale_id),
+  ])
+  const goods = sumOf(lines, line => Math.max(0, lineValueCents(line)))
+  const handedIn = sumOf(lines, line => Math.max(0, 0 - lineValueCents(line)))
+  return sale && goods > 0 ? (readCents(sale.total_amount) + handedIn) / goods : 1
 }
 
 /** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */

@@ -53,7 +53,8 @@ test.each([
 test('no till takes an exchange token that is worth more than its goods had cost', async () => {
   const { push, stored, addProduct } = await pushingShop()
   const product_id = await addProduct()
-  const bill = sale(product_id, 3)
+  // With tax.
+  const bill = sale(product_id, 3, { total_amount: 495 })
   await push([bill])
   const [line] = [{ sale_item_local_id: `${bill.local_id}-item-0`, product_id, quantity: 2 }]
   const token = (amount: number, more: object) =>
@@ -63,13 +64,14 @@ test('no till takes an exchange token that is worth more than its goods had cost
     })
   const ofBill = { local_sale_id: bill.local_id }
   await push([
-    token(300, ofBill),
+    token(300, { ...ofBill, paid_amount: 330 }),
+    token(300, { ...ofBill, paid_amount: 495 }),
     token(5000, ofBill),
     token(300, {}),
     token(300, { local_sale_id: 'coming' }),
   ])
   const tokens = await stored('exchange_tokens')
-  expect(tokens.map(({ status }) => status)).toEqual(['pending', 'cancelled', 'cancelled', 'pending'])
+  expect(tokens.map(({ status }) => status)).toEqual(['pending', ...Array(3).fill('cancelled'), 'pending'])
 })
 
 test.each([

@@ -173,6 +173,10 @@ function withThirdValue(prices: Prices, changed: NonNullable<PriceMarks['lastSal
   return changed !== 'profit' && cost > 0 && sale > 0 ? withProfit(prices) : prices
 }
 
+/** The percentage is a part of the price: what sells at 100 has cost nothing. */
+export const isWholePrice = ({ profit, profitMode }: Pick<PriceValues, 'profit' | 'profitMode'>) =>
+  profitMode === 'percent' && parseLooseNumber(profit) >= 100
+
 /** Raising the margin of a product keeps its cost. What is no profit, as an emptied field, gives its old price back. */
 function withEditedPrice(prices: Prices): Prices {
   const [cost, profit] = [parseLooseNumber(prices.costPrice), parseLooseNumber(prices.profit)]

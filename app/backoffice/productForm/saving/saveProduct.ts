@@ -15,7 +15,7 @@ import { showToast } from '../../../foundation/events'
 import { logPerfDebug, perfNow } from '../../../foundation/perfDebug'
 import { embedPicture } from '../../../foundation/pictures/shrinkPicture'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
-import { costToBook } from '../prices/priceRules'
+import { costToBook, isWholePrice } from '../prices/priceRules'
 import { findUnreadDate, isFormShown, returnToTop } from '../state/enterOrder'
 import { rememberFigures } from '../state/memory'
 import { beginNextEntry, type ProductFormState, type ProductFormStore } from '../state/store'
@@ -137,6 +137,8 @@ async function settleValues(form: ProductFormStore) {
   })
   const unread = findUnreadDate(form)
   if (unread) throw new Refusal(unread.validationMessage)
+  if (values.profitManuallySet && isWholePrice(values))
+    throw new Refusal('Profit % is a part of the sale price, and so below 100. Enter the sale price instead.')
   return { values, ...figures }
 }
 
