@@ -225,8 +225,9 @@ const ROUNDED_CENTS = 100
  * bill, was not made of goods that came back.
  */
 async function isMadeUp(records: Queries, token: ShopRecord): Promise<boolean> {
-  const isOnItsWay = !isServerId(token.sale_id) && Boolean(token.local_sale_id)
-  if (token.status !== 'pending' || isOnItsWay) return false
+  if (token.status !== 'pending') return false
+  // Its bill may still be on the way.
+  if (!isServerId(token.sale_id)) return !token.local_sale_id
   const asked = Math.max(
     ...[token.amount, token.exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),

@@ -63,13 +63,14 @@ test('no till takes an exchange token that is worth more than its goods had cost
       ...more,
     })
   const ofBill = { local_sale_id: bill.local_id }
-  await push([
+  const answer = await push([
     token(300, { ...ofBill, paid_amount: 330 }),
     token(300, { ...ofBill, paid_amount: 495 }),
     token(5000, ofBill),
     token(300, {}),
     token(300, { local_sale_id: 'coming' }),
   ])
+  expect(answer.errors).toEqual([])
   const tokens = await stored('exchange_tokens')
   expect(tokens.map(({ status }) => status)).toEqual(['pending', ...Array(3).fill('cancelled'), 'pending'])
 })
