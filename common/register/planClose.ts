@@ -129,6 +129,12 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
   }
 }
 
+/** What lay in the drawer and is in no need of an account: its float, or all that was booked before it was recalled. */
+export function floatCents(register: RegisterSession): number {
+  if (!register.recalled_at) return Math.max(0, readCents(register.opening_balance ?? register.opening_cash))
+  return Math.max(0, readCents(register.recall_counted_cash)) - readCents(register.recall_unbooked_cash)
+}
+
 /** Extra accounts get their fixed amounts whatever was counted, and only once; the main account gets the rest. */
 function splitCountedCash(cash: Method, facts: CloseFacts, countedCents: number) {
   const { register, salaries, accountNames } = facts
@@ -142,10 +148,7 @@ function splitCountedCash(cash: Method, facts: CloseFacts, countedCents: number)
       return { accountId, cents: fixed - salary, words }
     })
     .filter(({ cents }) => cents > 0)
-  const float = register.recalled_at
-    ? register.recall_counted_cash
-    : (register.opening_balance ?? register.opening_cash)
-  const restCents = countedCents - Math.max(0, readCents(float)) - sumOf(shares, ({ cents }) => cents)
+  const restCents = countedCents - floatCents(register) - sumOf(shares, ({ cents }) => cents)
   const isDivided = shares.length + Number(restCents > 0) > 1
 
   const income = ({ accountId, cents, words }: (typeof shares)[number]): Posting => ({

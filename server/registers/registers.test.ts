@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { planClose } from '../../common/register/planClose'
 import { summarizeRegister } from '../../common/register/registerSummary'
 import { hire } from '../accounts/testing'
 import { pushingShop, sale } from '../sync/push/testing'
@@ -169,6 +170,37 @@ test('what was moved before the close and arrives after it is kept, and the coun
   await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 85, expected_balance: 90 })
   expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(85)
 })
+
+test.each([
+  ['all of it', 2, 350, [250]],
+  ['some of it', 2, 200, [100]],
+  ['none of it', 2, 100, []],
+  ['less after an expense', 0, 50, [-50]],
+])(
+  'cash that was moved after a count reaches its account with the next one that holds %s',
+  async (_name, quantity, cash_count, booked) => {
+    const { owner, id, update, register, push, addProduct } = await openDrawer()
+    const soap = await addProduct()
+    const close = { status: 'closed', closing_cash: 100, expected_balance: 100, total_sales_count: 0 }
+    await update('a', { ...close, closed_at: '2026-03-01T12:00:00.000Z' })
+    const paid = { created_at: '2026-03-01T13:00:00.000Z', cash_register_id: 'REG-1', payment_method: 'cash' }
+    const sold = quantity ? [sale(soap, quantity, paid)] : []
+    await push([...sold, { ...lunch, local_id: 'lunch', data: { ...paid, amount: 50 } }])
+    await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count })
+
+    const method = { method_code: 'cash', method_name: 'Cash', ledger_account_id: 1 }
+    const facts = {
+      methods: [method],
+      accountNames: new Map(),
+      takings: {},
+      salaries: [],
+      supplierPayments: [],
+    }
+    const recalled = { ...(await register()), close_postings: { 'cash:1': 100 } }
+    const postings = planClose({ ...facts, register: recalled }, cash_count * 100)
+    expect(postings.map(({ type, cents }) => (type === 'Expense' ? -cents : cents) / 100)).toEqual(booked)
+  },
+)
 
 test('a closed register is taken up again, corrected and closed', async () => {
   const { owner, id, update, register, businessId, branchId, server } = await openDrawer()

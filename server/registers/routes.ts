@@ -105,6 +105,7 @@ const recall: Change = (register, form, now) => {
     closed_at: null,
     recalled_at: now,
     recall_counted_cash: cash_count,
+    recall_unbooked_cash: unbookedCash(register, cash_count),
     // From now on the drawer is expected to hold what was counted, whatever was missing at the close.
     recall_cash_adjustment: sum(
       register.recall_cash_adjustment,
@@ -116,12 +117,19 @@ const recall: Change = (register, form, now) => {
   }
 }
 
+/** How far the drawer differs from the last count because of bills and expenses that came after it. */
+function unbookedCash({ closing_cash, cash_after_close }: ShopRecord, cash_count: number): number {
+  const [moved, more] = [readCents(cash_after_close), readCents(difference(cash_count, closing_cash))]
+  return toRupees(moved > 0 ? Math.max(0, Math.min(moved, more)) : Math.min(0, Math.max(moved, more)))
+}
+
 const correctRecalledCash: Change = (register, { cash_count }) => {
   if (isClosed(register) || !register.recalled_at)
     throw new Refusal(409, 'Only a register that was taken up again has such a count.')
   const change = difference(cash_count, register.recall_counted_cash)
   return {
     recall_counted_cash: cash_count,
+    recall_unbooked_cash: unbookedCash(register, cash_count),
     recall_cash_adjustment: sum(register.recall_cash_adjustment, change),
     expected_balance: sum(register.expected_balance, change),
   }

@@ -54,6 +54,8 @@ export interface CashRegisterFields
   recalled_at?: string | null
   recall_counted_cash?: number | null
   recall_cash_adjustment?: number | null
+  /** Of that count, what was moved after the last close, so that no account has it yet. Below 0 where it was paid out. */
+  recall_unbooked_cash?: number | null
   count_changes?: readonly object[]
   /** Closes of other devices that came after the one that stands. */
   other_closes?: readonly object[]

@@ -1,7 +1,13 @@
 import { readCents, sumOf } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
-import { bookedAfter, type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
+import {
+  bookedAfter,
+  type CloseFacts,
+  floatCents,
+  hasAccounts,
+  planClose,
+} from '../../../common/register/planClose'
 import { type Payee, type Posting, stretchOf, transactionOf } from '../../../common/register/posting'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
@@ -76,7 +82,7 @@ async function bookRest(
 ): Promise<void> {
   const facts = { ...(await readFacts(records, register)), ...paid }
   // The cash was counted by then: as if nothing of it was missing.
-  const countedCents = readCents(register.recall_counted_cash)
+  const countedCents = floatCents(register)
   const missing = planClose(facts, countedCents).filter(posting => isMissing(posting, facts.hasItsBills))
   await book(records, facts, missing)
 }

@@ -18,7 +18,13 @@ const RUNNING_FIELDS: string[] = [
   'opened_device_name',
 ]
 /** Written by the routes that ask for the rights to recall and to edit. A device must not get round them. */
-const OF_THE_OFFICE = ['recalled_at', 'recall_counted_cash', 'recall_cash_adjustment', 'count_changes']
+const OF_THE_OFFICE = [
+  'recalled_at',
+  'recall_counted_cash',
+  'recall_cash_adjustment',
+  'recall_unbooked_cash',
+  'count_changes',
+]
 /** Counted once, when the drawer was opened: with a smaller float, money could be taken and nothing would be missing. */
 const OPENING = ['opening_balance', 'opening_cash']
 /** By these its bills are found: with others the drawer would expect none of their money. */
