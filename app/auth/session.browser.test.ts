@@ -4,6 +4,7 @@ import { onAppEvent } from '../foundation/events'
 import { IDB_NAMES, lsUnderscore } from '../foundation/slot'
 import { bulkUpsert } from '../storage/database/bulk'
 import { getMeta } from '../storage/database/meta'
+import { copySettings } from '../storage/database/settingsCopy'
 import { writeTogether } from '../storage/database/writeTogether'
 import { clearStore, cutPowerAfter } from '../storage/testing'
 import { hasUnsavedWork, useUnsavedWork } from '../ui/layers/unsavedWork'
@@ -87,7 +88,20 @@ test('a branch that was chosen offline holds when the power is cut right after i
   await cutPowerAfter(() => service.switchBranch(11, 1))
   // The browser brings the window back as it was.
   Object.assign(sessionStorage, window)
-  expect((await nextPage().getUser())?.branch_id).toBe(11)
+  for (const _load of ['first', 'second']) expect((await nextPage().getUser())?.branch_id).toBe(11)
+})
+
+test('a power cut that loses a draft leaves two windows in their branches', async () => {
+  const { service } = await signedIn()
+  const window = { ...sessionStorage }
+  server.isOnline = false
+  await service.switchBranch(11, 1)
+  Object.assign(sessionStorage, window)
+  await cutPowerAfter(() => {
+    localStorage.setItem('draft', 'Soap')
+    return copySettings('draft')
+  })
+  expect((await nextPage().getUser())?.branch_id).toBe(person().branch_id)
 })
 
 test.each<[string, Reply, boolean]>([

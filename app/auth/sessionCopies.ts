@@ -114,12 +114,14 @@ async function readDatabaseInTime(): Promise<DatabaseCopy | null> {
 }
 
 export async function restoreSession(): Promise<Session | null> {
-  const [database, hasFallenBack] = await Promise.all([readDatabaseInTime(), restoreSettings()])
+  const [database, lost] = await Promise.all([readDatabaseInTime(), restoreSettings()])
   const session = chooseCopy(readSettingsCopy(), database, signedOutAt())
   if (!session) return null
   void saveSession(session)
   // After a power cut the window's own store is as old as the settings were.
-  return (hasFallenBack ? null : readWindowCopy(session)) ?? session
+  const own = (lost.includes(USER_KEY) ? null : readWindowCopy(session)) ?? session
+  keepInWindow(own)
+  return own
 }
 
 /** Never fails: what could not be stored lives on in memory until the page is closed. */

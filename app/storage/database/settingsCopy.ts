@@ -52,26 +52,27 @@ export async function copySettings(...keys: string[]): Promise<void> {
 }
 
 /**
- * At the start, before anybody reads them: repeats the changes that the settings store has lost, and says whether there
- * were any. Never fails.
+ * At the start, before anybody reads them: repeats the changes that the settings store has lost, and says which settings
+ * read otherwise since. Never fails.
  */
-export async function restoreSettings(): Promise<boolean> {
+export async function restoreSettings(): Promise<string[]> {
   const read = (copies: IDBObjectStore): IDBRequest<SettingCopy[]> => copies.getAll()
   try {
     const reading = inSmallDatabase(IDB_NAMES.settings, 'readonly', read, NOT_COPIED)
     const copies = await withTimeLimit(reading, PATIENCE_MS, 'The copies did not come in time')
     const mark = readMark()
     const lost = copies.filter(({ store, count }) => store === mark.store && count > mark.count)
-    for (const { key, text } of lost) {
+    const changed = lost.filter(({ key, text }) => localStorage.getItem(key) !== text)
+    for (const { key, text } of changed) {
       if (text === null) localStorage.removeItem(key)
       else localStorage.setItem(key, text)
     }
     // Written without need, it could take back what another window has just counted.
     if (lost.length > 0 || localStorage.getItem(MARK_KEY) === null)
       writeMark({ ...mark, count: Math.max(mark.count, ...lost.map(({ count }) => count)) })
-    return lost.length > 0
+    return changed.map(({ key }) => key)
   } catch (error) {
     console.warn('The settings stay as they were stored:', error)
-    return false
+    return []
   }
 }

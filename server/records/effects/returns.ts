@@ -1,4 +1,4 @@
-import { readCents, sumOf } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
@@ -17,6 +17,7 @@ import {
   type SourceLine,
   saleLineMatchesSnapshot,
 } from '../../../common/sale/sourceLine'
+import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
@@ -224,17 +225,22 @@ const ROUNDED_CENTS = 100
  * Every till takes a token for goods and cash. One that is worth more than its goods had cost on their bill, or names no
  * bill, was not made of goods that came back.
  */
-async function isMadeUp(records: Queries, token: ShopRecord): Promise<boolean> {
-  if (token.status !== 'pending') return false
+async function correctionOf(records: Queries, token: ShopRecord): Promise<Fields | null> {
+  const cancelled = { status: 'cancelled' }
+  if (token.status !== 'pending') return null
   // Its bill may still be on the way.
-  if (!isServerId(token.sale_id)) return !token.local_sale_id
+  if (!isServerId(token.sale_id)) return token.local_sale_id ? null : cancelled
   const asked = Math.max(
     ...[token.amount, token.exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
   const soldCents = await returnedCents(records, token, { isOnce: false })
+  if (asked > soldCents + ROUNDED_CENTS) return cancelled
   const paidCents = soldCents * Math.max(1, await paidShareOf(records, token))
-  return asked > soldCents + ROUNDED_CENTS || readCents(token.paid_amount) > paidCents + ROUNDED_CENTS
+  // Another till may have edited the bill meanwhile.
+  return readCents(token.paid_amount) > paidCents + ROUNDED_CENTS
+    ? { paid_amount: toRupees(Math.round(paidCents)) }
+    : null
 }
 
 /** What its bill came to for each rupee of its lines: with tax it is more than one. */
@@ -244,8 +250,31 @@ async function paidShareOf(records: Queries, { business_id, sale_id }: ShopRecor
     linesOfSale(records, business_id, sale_id),
   ])
   const goods = sumOf(lines, line => Math.max(0, lineValueCents(line)))
-  const handedIn = sumOf(lines, line => Math.max(0, 0 - lineValueCents(line)))
+  const handedIn = await handedInCents(records, business_id, lines)
   return sale && goods > 0 ? (readCents(sale.total_amount) + handedIn) / goods : 1
+}
+
+/** Goods that came back for a bill count at what had been paid for them, as their token says. */
+async function handedInCents(
+  records: Queries,
+  businessId: number,
+  lines: readonly ShopRecord[],
+): Promise<number> {
+  const sums = new Map<string, number>()
+  for (const line of lines) {
+    const [token, cents] = [plainText(line.exchange_token_id), -lineValueCents(line)]
+    if (cents > 0) sums.set(token, (sums.get(token) ?? 0) + cents)
+  }
+  const rows = await records.query<RecordRow>(
+    `select * from exchange_tokens
+      where business_id = $1 and lower(data->>'token_id') = any($2::text[]) and deleted_at is null`,
+    [businessId, [...sums.keys()]],
+  )
+  const tokens = new Map(rows.map(row => [plainText(row.data.token_id), row.data]))
+  return sumOf([...sums], ([id, cents]) => {
+    const [paid, worth] = [tokens.get(id)?.paid_amount, tokens.get(id)?.amount].map(readCents)
+    return paid && worth ? Math.max(cents, (Math.min(cents, worth) * paid) / worth) : cents
+  })
 }
 
 /** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */
@@ -255,10 +284,11 @@ export const exchangeTokens: Effects = {
   async create(records, rows) {
     const created: ShopRecord[] = []
     for (const token of await records.createAll(rows)) {
-      const [cancelled = token] = (await isMadeUp(records, token))
-        ? await records.updateAll('exchange_tokens', [{ record: token, changes: { status: 'cancelled' } }])
+      const changes = await correctionOf(records, token)
+      const [corrected = token] = changes
+        ? await records.updateAll('exchange_tokens', [{ record: token, changes }])
         : []
-      created.push(cancelled)
+      created.push(corrected)
     }
     return created
   },

@@ -63,8 +63,19 @@ test('no till takes an exchange token that is worth more than its goods had cost
       ...more,
     })
   const ofBill = { local_sale_id: bill.local_id }
+  // Its goods were handed in for others, and those come back, too.
+  const token_id = unique('EXCH')
+  const back = { is_exchange_return: true, exchange_token_id: token_id, quantity: -2, line_total: -300 }
+  const goods = { local_id: unique('line'), product_id, unit_price: 150, quantity: 2, line_total: 300 }
+  const next = sale(product_id, 2, {
+    total_amount: 0,
+    items: [goods, { ...goods, local_id: unique('line'), ...back }],
+  })
+  const handedIn = { ...goods, sale_item_local_id: goods.local_id }
   const answer = await push([
-    token(300, { ...ofBill, paid_amount: 330 }),
+    token(300, { ...ofBill, token_id, paid_amount: 330 }),
+    next,
+    token(300, { local_sale_id: next.local_id, paid_amount: 330, products: [handedIn] }),
     token(300, { ...ofBill, paid_amount: 495 }),
     token(5000, ofBill),
     token(300, {}),
@@ -72,7 +83,9 @@ test('no till takes an exchange token that is worth more than its goods had cost
   ])
   expect(answer.errors).toEqual([])
   const tokens = await stored('exchange_tokens')
-  expect(tokens.map(({ status }) => status)).toEqual(['pending', ...Array(3).fill('cancelled'), 'pending'])
+  expect(tokens.map(({ status, paid_amount }) => (status === 'pending' ? paid_amount : status))).toEqual([
+    ...[330, 330, 330, 'cancelled', 'cancelled', undefined],
+  ])
 })
 
 test.each([
