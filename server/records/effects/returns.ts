@@ -227,15 +227,15 @@ const ROUNDED_CENTS = 100
  */
 async function correctionOf(records: Queries, token: ShopRecord): Promise<Fields | null> {
   const cancelled = { status: 'cancelled' }
-  if (token.status !== 'pending') return null
-  // Its bill may still be on the way.
+  if (token.status === 'cancelled') return null
+  // Its bill may still be on the way; until it is here, no till takes the token.
   if (!isServerId(token.sale_id)) return token.local_sale_id ? null : cancelled
   const asked = Math.max(
     ...[token.amount, token.exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
   const soldCents = await returnedCents(records, token, { isOnce: false })
-  if (asked > soldCents + ROUNDED_CENTS) return cancelled
+  if (token.status !== 'completed' && asked > soldCents + ROUNDED_CENTS) return cancelled
   const paidCents = soldCents * Math.max(1, await paidShareOf(records, token))
   // Another till may have edited the bill meanwhile.
   return readCents(token.paid_amount) > paidCents + ROUNDED_CENTS
@@ -270,36 +270,46 @@ async function handedInCents(
       where business_id = $1 and lower(data->>'token_id') = any($2::text[]) and deleted_at is null`,
     [businessId, [...sums.keys()]],
   )
-  const tokens = new Map(rows.map(row => [plainText(row.data.token_id), row.data]))
+  const tokens = new Map(
+    rows.filter(({ data }) => isServerId(data.sale_id)).map(({ data }) => [plainText(data.token_id), data]),
+  )
   return sumOf([...sums], ([id, cents]) => {
     const [paid, worth] = [tokens.get(id)?.paid_amount, tokens.get(id)?.amount].map(readCents)
     return paid && worth ? Math.max(cents, (Math.min(cents, worth) * paid) / worth) : cents
   })
 }
 
+async function correctToken(records: RecordWriter, token: ShopRecord): Promise<ShopRecord> {
+  const changes = await correctionOf(records, token)
+  return changes ? records.update('exchange_tokens', token, changes) : token
+}
+
+const isEnded = ({ status }: Fields) => status === 'completed' || status === 'cancelled'
+
 /** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */
 export const exchangeTokens: Effects = {
   find: findToken,
   findTwin: (records, { token_id }, place) => findToken(records, { token_id }, place),
   async create(records, rows) {
+    const known = rows.map(row => ({ ...row, status: isEnded(row) ? row.status : 'pending' }))
     const created: ShopRecord[] = []
-    for (const token of await records.createAll(rows)) {
-      const changes = await correctionOf(records, token)
-      const [corrected = token] = changes
-        ? await records.updateAll('exchange_tokens', [{ record: token, changes }])
-        : []
-      created.push(corrected)
-    }
+    for (const token of await records.createAll(known)) created.push(await correctToken(records, token))
     return created
+  },
+  async afterChange(records, before, after) {
+    if (before.sale_id !== after.sale_id) await correctToken(records, after)
   },
   conflictOf: (records, token) => findOverReturn(records, token, token.sale_id, productsOf(token)),
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
+    if (status === 'cancelled' && second)
+      return `Exchange token ${token_number ?? token_id} is cancelled, but has paid for bill ${second}. The bill was kept: please check it.`
     if (status !== 'completed' || !second || second === first) return undefined
     return `Exchange token ${token_number ?? token_id} had already paid for bill ${first} and was used again on bill ${second}. Both bills were kept: please check them.`
   },
   change(_records, token, sent) {
     // It is worth what its goods were, whatever a device says later.
     const { amount, exchange_value, paid_amount, paid_by, products, ...changes } = sent
+    if (!isEnded(changes) || token.status === 'cancelled') delete changes.status
     if (token.status !== 'completed') return changes
     const { status, new_bill_number, completed_at, ...others } = changes
     const isOtherBill = new_bill_number !== undefined && new_bill_number !== token.new_bill_number

@@ -88,6 +88,30 @@ test('no till takes an exchange token that is worth more than its goods had cost
   ])
 })
 
+test('a made-up token stays cancelled, also when it is sent before its bill, and staff hear where it was used', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const product_id = await addProduct()
+  const bill = sale(product_id, 1)
+  const products = [{ sale_item_local_id: `${bill.local_id}-item-0`, product_id, quantity: 1 }]
+  const token = (amount: number) =>
+    create('exchange_token', {
+      token_id: unique('EXCH'),
+      status: 'open',
+      amount,
+      local_sale_id: bill.local_id,
+      products,
+    })
+  const [honest, madeUp] = [token(150), token(50_000)]
+  await push([honest, madeUp])
+  await push([bill])
+  const { conflicts } = await push([
+    { ...madeUp, action: 'update', data: { status: 'pending' } },
+    { ...madeUp, action: 'update', data: { status: 'completed', new_bill_number: 'tv1' } },
+  ])
+  expect(conflicts).toMatchObject([{ message: expect.stringContaining('tv1') }])
+  expect(await stored('exchange_tokens')).toMatchObject([{ status: 'pending' }, { status: 'cancelled' }])
+})
+
 test.each([
   ['refund', 'edit'],
   ['edit', 'refund'],
