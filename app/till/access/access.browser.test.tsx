@@ -137,6 +137,17 @@ test('an owner sells under his own name where cashiers have PINs, and opens a dr
   await shown('Cashier Login').toBeVisible()
 })
 
+test('an owner with a drawer at each of two tills goes on in that of this one', async () => {
+  const openedAgo = (ms: number) => ({ opened_at: new Date(Date.now() - ms).toISOString() })
+  const open = [register(1, openedAgo(1000)), register(2, openedAgo(0))]
+  await fill({ tables: [cashier(31, 'Amal', '1234'), ...open] })
+  setSelectedCashierFromSession({ ...shop, register_number: 'REG-1', cashier_id: 7 })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await page.getByRole('button', { name: 'Sell as myself' }).click()
+  await gone()
+  await currentNumber().toBe('REG-1')
+})
+
 test('a recalled drawer is opened for its holder, not for the first in the list', async () => {
   const recalled = register(2, { cashier_id: 8, employee_id: 32, branch_id: shop.branch_id })
   const others = register(1, { employee_id: 31 })

@@ -79,7 +79,7 @@ export function registersFor(
 export const isOfStranger = ({ employee_id }: RegisterSession, employees: readonly Employee[]) =>
   Boolean(employee_id) && !employees.some(employee => getEmployeeRowId(employee) === Number(employee_id))
 
-function findSelected(registers: readonly RegisterSession[], branchId: Till['scope']['branch_id']) {
+export function findSelected(registers: readonly RegisterSession[], branchId: Till['scope']['branch_id']) {
   const cashierId = getSelectedCashierId(branchId)
   const number = getSelectedCashRegisterNumber(branchId)
   const isSelected = ({ cashier_id, register_number }: RegisterSession) =>

@@ -1,20 +1,32 @@
-import { getCurrentSession } from '../../data/registers/currentSession'
+import { getAllOpenRegisters, getCurrentSession } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { clearSkipRegistryManuallyClosed, markSkipRegistryManuallyClosed } from '../register/dailyRegister'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { clearPosCashier, readPosCashierLock, temporaryLogoffPosCashier } from './cashierSession'
+import {
+  clearPosCashier,
+  readPosCashierLock,
+  readPosCashierSession,
+  temporaryLogoffPosCashier,
+} from './cashierSession'
 import { clearRegisterDateMismatchDismiss } from './followRegisterAge'
+import { findSelected } from './gateFacts'
 import { lookAgain, runPosSessionGate } from './runGate'
 
 // What the till does with the outcome of its dialogs about cashier and register.
 
 /** The sign-in stays on the screen until it is known what comes next. A lock that was taken away keeps its register. */
 export async function enterAsCashier(till: Till, wasLocked: boolean): Promise<void> {
-  if (!wasLocked) clearSelectedCashier()
+  if (!wasLocked && !(await hasChosenOwnDrawer(till))) clearSelectedCashier()
   await runPosSessionGate(till, till.getState().registerChange ? 'change' : 'enter')
+}
+
+/** An owner may have one at each till: he goes on in that of this one. */
+async function hasChosenOwnDrawer({ scope }: Till): Promise<boolean> {
+  const chosen = readPosCashierSession() ? null : findSelected(await getAllOpenRegisters(), scope.branch_id)
+  return chosen !== null && !chosen.employee_id && Number(chosen.cashier_id) === Number(scope.id)
 }
 
 /** Without a cashier nobody sells here, so the till is left. */

@@ -23,13 +23,14 @@ test.each([
   ['held up in its middle', 5, ['Enter'], 6],
   ['held up near its end', 5, ['Enter'], 11],
   ['right after the figure', 5, ['Enter'], 0, 1250],
-])('no bar code becomes an amount: %s', (_, gap, last, pauseAt, begin = 5000) => {
+  ['with letters', 5, ['Enter'], 0, 5000, 'AB12CD34'],
+])('no bar code becomes an amount: %s', (_, gap, last, pauseAt, begin = 5000, code = '4791234567897') => {
   const tell = vi.fn()
   onTestFinished(guardFigures(tell))
   show(<Amount />)
   const field = page.getByLabelText('Amount').element() as HTMLInputElement
   for (const [position, key] of [...'12500000'].entries()) press(field, key, position * 150)
-  for (const [position, key] of [...'4791234567897', ...last].entries())
+  for (const [position, key] of [...code, ...last].entries())
     press(field, key, begin + position * gap + (position < pauseAt ? 0 : 200))
   expect(field.value).toBe('12500000')
   expect(tell).toHaveBeenCalledOnce()

@@ -14,10 +14,13 @@ export function guardFigures(tell: () => void): () => void {
     // A count of notes is shorter than any code, so no pace is too slow for one there.
     const isShort = target.maxLength > 0 && target.maxLength < SHORTEST_GOODS_CODE
     const scan = findScan(event, isShort ? LONGEST_SCANNER_PAUSE_MS : SLOWEST_SCANNER_GAP_MS)
-    if (!scan || !isGoodsCode(scan.code)) return
+    const isDigits = scan && isGoodsCode(scan.code)
+    // Of a code with letters the field has taken the digits, and which it was is known at its end.
+    const hasLetters = key === 'Enter' && scan && /[a-z]/i.test(scan.code)
+    if (!isDigits && !hasLetters) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    if (scan.code.length > SHORTEST_GOODS_CODE || key === 'Enter') return
+    if (isDigits && (scan.code.length > SHORTEST_GOODS_CODE || key === 'Enter')) return
     scan.putBack()
     tell()
   }

@@ -1,6 +1,7 @@
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { isReportableSale } from '../../../common/sale/classification'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
 import {
   type EarlierReturn,
@@ -235,7 +236,11 @@ async function correctionOf(records: Queries, token: ShopRecord): Promise<Fields
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
   const soldCents = await returnedCents(records, token, { isOnce: false })
-  if (token.status !== 'completed' && asked > soldCents + ROUNDED_CENTS) return cancelled
+  const bill = await findRecord(records, 'sales', token.business_id, Number(token.sale_id))
+  // Nobody has paid for what was never sold.
+  const wasSold = !/^(draft|void|cancel)/.test(plainText(bill?.status))
+  const isSpent = token.status === 'completed'
+  if (!isSpent && (!wasSold || asked > soldCents + ROUNDED_CENTS)) return cancelled
   const paidCents = soldCents * Math.max(1, await paidShareOf(records, token))
   // Another till may have edited the bill meanwhile.
   return readCents(token.paid_amount) > paidCents + ROUNDED_CENTS
@@ -282,6 +287,42 @@ async function handedInCents(
 async function correctToken(records: RecordWriter, token: ShopRecord): Promise<ShopRecord> {
   const changes = await correctionOf(records, token)
   return changes ? records.update('exchange_tokens', token, changes) : token
+}
+
+/** A bill that brings what a token is worth has spent it, whatever its device says of the token. */
+export async function spendTokens(records: RecordWriter, bills: readonly Fields[]): Promise<void> {
+  const spentOn = new Map<string, unknown>()
+  for (const bill of bills.filter(one => isReportableSale(one)))
+    for (const { exchange_token_id: id, line_total } of readStoredList<Fields>(bill.items))
+      if (id && readCents(line_total) < 0) spentOn.set(plainText(id), bill.sale_number)
+  const [{ business_id } = {}] = bills
+  if (spentOn.size === 0) return
+  const rows = await records.query<RecordRow>(
+    `select * from exchange_tokens
+      where business_id = $1 and lower(data->>'token_id') = any($2::text[]) and data->>'status' = 'pending'
+        and deleted_at is null`,
+    [business_id, [...spentOn.keys()]],
+  )
+  for (const token of rows.map(row => toRecord<'exchange_tokens'>(row)))
+    await records.update('exchange_tokens', token, {
+      status: 'completed',
+      new_bill_number: spentOn.get(plainText(token.token_id)),
+      completed_at: records.time.toISOString(),
+    })
+}
+
+/** An edit of their bill may bring the goods of tokens that came before it. */
+export async function judgeTokensAgain(records: RecordWriter, { business_id, id }: ShopRecord) {
+  const rows = await records.query<RecordRow>(
+    `select * from exchange_tokens
+      where business_id = $1 and data->>'sale_id' = $2 and data->>'status' = 'cancelled' and deleted_at is null`,
+    [business_id, String(id)],
+  )
+  for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
+    const status = token.new_bill_number ? 'completed' : 'pending'
+    const changes = { status, ...(await correctionOf(records, { ...token, status: 'pending' })) }
+    if (changes.status === status) await records.update('exchange_tokens', token, changes)
+  }
 }
 
 const isEnded = ({ status }: Fields) => status === 'completed' || status === 'cancelled'

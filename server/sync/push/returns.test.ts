@@ -84,7 +84,7 @@ test('no till takes an exchange token that is worth more than its goods had cost
   expect(answer.errors).toEqual([])
   const tokens = await stored('exchange_tokens')
   expect(tokens.map(({ status, paid_amount }) => (status === 'pending' ? paid_amount : status))).toEqual([
-    ...[330, 330, 330, 'cancelled', 'cancelled', undefined],
+    ...['completed', 330, 330, 'cancelled', 'cancelled', undefined],
   ])
 })
 
@@ -110,6 +110,19 @@ test('a made-up token stays cancelled, also when it is sent before its bill, and
   ])
   expect(conflicts).toMatchObject([{ message: expect.stringContaining('tv1') }])
   expect(await stored('exchange_tokens')).toMatchObject([{ status: 'pending' }, { status: 'cancelled' }])
+})
+
+test('a token for goods that an edit has put on the bill is good once the edit is here', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const product_id = await addProduct()
+  const bill = sale(product_id, 1)
+  const line = { local_id: unique('line'), product_id, quantity: 2, unit_price: 500, line_total: 1000 }
+  const products = [{ ...line, sale_item_local_id: line.local_id }]
+  const data = { token_id: 'T1', status: 'pending', amount: 1000, local_sale_id: bill.local_id, products }
+  await push([bill, create('exchange_token', data)])
+  expect(await stored('exchange_tokens')).toMatchObject([{ status: 'cancelled' }])
+  await push([{ ...bill, action: 'update', data: { total_amount: 1150, items: [line] } }])
+  expect(await stored('exchange_tokens')).toMatchObject([{ status: 'pending' }])
 })
 
 test.each([

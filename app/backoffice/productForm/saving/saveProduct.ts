@@ -137,7 +137,7 @@ async function settleValues(form: ProductFormStore) {
   })
   const unread = findUnreadDate(form)
   if (unread) throw new Refusal(unread.validationMessage)
-  if (values.profitManuallySet && isWholePrice(values))
+  if (values.profitManuallySet && values.lastSaleEdited !== 'selling' && isWholePrice(values))
     throw new Refusal('Profit % is a part of the sale price, and so below 100. Enter the sale price instead.')
   return { values, ...figures }
 }

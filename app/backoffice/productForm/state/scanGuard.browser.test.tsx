@@ -18,6 +18,7 @@ test.each([
   ['Item Name', 'productName', CODE, 90, { productName: 'Soap', variantName: 'Red', barcode: CODE }],
   ['Item Name', 'productName', '4790000000000', 1, { productName: '', barcode: '4790000000000' }],
   ['Variety Name', 'variantName', CODE, 1, { productName: 'Tea', variantName: '', barcode: CODE }],
+  ['Variety Name', 'variantName', 'AB12CD34', 1, { variantName: '', barcode: 'AB12CD34' }],
   ['Item Name', 'productName', 'Milk powder', 1, { productName: 'Milk powder', enableBarcode: false }],
   ['Item Name', 'productName', 'Filter 90915100', 90, { productName: 'Filter 90915100', barcode: '' }],
 ] as const)('into %s (%s), %s with a key every %d ms gives %j', async (label, name, keys, gap, values) => {

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
-import { isGoodsCode } from '../../../../common/products/scannedCode'
+import { isGoodsCode, isScannedCode } from '../../../../common/products/scannedCode'
 import { showToast } from '../../../foundation/events'
 import { CODE_FIELD, findScan } from '../../../ui/form/fieldScans'
 import { focusEntry } from './enterOrder'
@@ -24,7 +24,7 @@ export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) 
     // Wherever the caret stood: a product with two codes in a row is found by neither.
     if (scan && target.matches(CODE_FIELD)) return form.setState({ barcode: scan.code })
     if (!takeFromName(form, target, scan?.code ?? '')) {
-      if (!scan || !isGoodsCode(scan.code) || target.matches('textarea')) return
+      if (!scan || !isScannedCode(scan.code) || target.matches('textarea')) return
       scan.putBack()
       showToast('Not scanned. Choose Barcode first, then scan again.', { type: 'error' })
     }
@@ -40,7 +40,9 @@ function takeFromName(form: ProductFormStore, field: Element, scanned: string): 
   // A product that is being edited keeps its own.
   const mayTake = state.fieldSettings.barcode && !(state.isEdit && state.barcode)
   const text = name && mayTake ? state[name].trim() : ''
-  const code = [text, scanned].find(one => isGoodsCode(one) && text.endsWith(one))
+  const code = [isGoodsCode(text) && text, isScannedCode(scanned) && scanned].find(
+    one => one && text.endsWith(one),
+  )
   if (!name || !code) return false
   const rest = text.slice(0, -code.length)
   const known =
