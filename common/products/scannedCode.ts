@@ -4,9 +4,9 @@ export const SHORTEST_GOODS_CODE = 8
 /** As long a row of digits as stands under bars, and no hand types by chance. */
 export const isGoodsCode = (text: string) => text.length >= SHORTEST_GOODS_CODE && /^\d+$/.test(text)
 
-/** Some goods have codes with letters, which no figure has and no name alone. */
+/** Some goods have codes with letters, but none of several words. */
 export const isScannedCode = (text: string) =>
-  isGoodsCode(text) || (text.length >= SHORTEST_GOODS_CODE && /\d/.test(text) && /[a-z]/i.test(text))
+  isGoodsCode(text) || (text.length >= SHORTEST_GOODS_CODE && /^(?=.*\d)(?=.*[a-z])\S+$/i.test(text))
 
 /** Told where a scan went into a count: saved, it would order or book millions. */
 export const LIKE_A_CODE = 'That looks like a barcode. Save or cancel this item before you scan the next one.'

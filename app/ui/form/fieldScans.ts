@@ -42,7 +42,7 @@ let ended: { event: KeyboardEvent; presses: Press[]; gapMs: number } | undefined
 let lastAt = Number.NEGATIVE_INFINITY
 
 function follow(event: KeyboardEvent): void {
-  const { key, target, timeStamp, repeat } = event
+  const { key, target, timeStamp, repeat, altKey, ctrlKey, metaKey } = event
   // A scanner holds it for capital letters.
   if (key === 'Shift') return
   const field = target instanceof Element && target.matches(TYPED_FIELD) ? (target as Field) : null
@@ -50,7 +50,9 @@ function follow(event: KeyboardEvent): void {
   const gapMs = timeStamp < lastAt ? Number.POSITIVE_INFINITY : timeStamp - lastAt
   lastAt = timeStamp
   const last = presses.at(-1)
-  const isHand = repeat || (key.length > 1 && key !== 'Enter')
+  // Some keyboards type letters with both.
+  const isShortcut = altKey !== ctrlKey || metaKey
+  const isHand = repeat || isShortcut || (key.length > 1 && key !== 'Enter')
   const isElsewhere = last && last.field !== field && gapMs >= NEXT_FIELD_GAP_MS
   if (isHand || isElsewhere || gapMs >= LONGEST_SCANNER_PAUSE_MS) {
     // Some scanners send no Enter.
