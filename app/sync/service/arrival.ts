@@ -36,8 +36,8 @@ export async function areRecordsComing(records: ComingRecords): Promise<boolean 
   const user = await authService.getUser()
   if (!user) return false
   const { initialDone, snapWm } = await readV3State(user)
-  if (initialDone || Number(snapWm?.stage) >= STAGES[records]) return false
-  return pullClient.isPulling() || syncV3Client.isActive() || undefined
+  if (initialDone || pullClient.isPulling()) return false
+  return syncV3Client.isActive() ? !(Number(snapWm?.stage) >= STAGES[records]) : undefined
 }
 
 async function awaitStream(withinMs: number, connectWithinMs: number): Promise<Arrival | null> {

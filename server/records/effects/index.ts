@@ -15,7 +15,7 @@ import { completeClose } from './paidAtClose'
 import { dayOffs, loans, salaryPayments } from './payroll'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
-import { exchangeTokens, judgeTokensAgain, refundItems, saleLines, spendTokens } from './returns'
+import { exchangeTokens, refundItems, saleLines } from './returns'
 import { bookSales, readSoldProducts } from './sales'
 import { categories, paymentMethods, stickerSettings, suppliers } from './settings'
 import { employees } from './staff'
@@ -27,7 +27,6 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   sales: withDebts('sales', {
     async create(records, rows) {
       const sales = await bookSales(records, rows)
-      await spendTokens(records, rows)
       await bookLateTakings(records, sales)
       return sales
     },
@@ -37,7 +36,6 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     clashOf: async (...edit) => (await clashOfEdits(...edit)) ?? clashWithVouchers(...edit),
     async afterChange(records, before, after) {
       await afterSaleChange(records, before, after)
-      await judgeTokensAgain(records, after)
       await noteUnpaidVouchers(records, after)
       await bookCorrectedTakings(records, before, after)
     },

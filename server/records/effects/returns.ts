@@ -1,7 +1,6 @@
-import { readCents, sumOf, toRupees } from '../../../common/money'
+import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { isReportableSale } from '../../../common/sale/classification'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
 import {
   type EarlierReturn,
@@ -18,7 +17,6 @@ import {
   type SourceLine,
   saleLineMatchesSnapshot,
 } from '../../../common/sale/sourceLine'
-import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
@@ -226,26 +224,17 @@ const ROUNDED_CENTS = 100
  * Every till takes a token for goods and cash. One that is worth more than its goods had cost on their bill, or names no
  * bill, was not made of goods that came back.
  */
-async function correctionOf(records: Queries, token: ShopRecord): Promise<Fields | null> {
-  const cancelled = { status: 'cancelled' }
-  if (token.status === 'cancelled') return null
-  // Its bill may still be on the way; until it is here, no till takes the token.
-  if (!isServerId(token.sale_id)) return token.local_sale_id ? null : cancelled
+async function isMadeUp(records: Queries, token: ShopRecord): Promise<boolean> {
+  if (token.status !== 'pending') return false
+  // Its bill may still be on the way.
+  if (!isServerId(token.sale_id)) return !token.local_sale_id
   const asked = Math.max(
     ...[token.amount, token.exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
   const soldCents = await returnedCents(records, token, { isOnce: false })
-  const bill = await findRecord(records, 'sales', token.business_id, Number(token.sale_id))
-  // Nobody has paid for what was never sold.
-  const wasSold = !/^(draft|void|cancel)/.test(plainText(bill?.status))
-  const isSpent = token.status === 'completed'
-  if (!isSpent && (!wasSold || asked > soldCents + ROUNDED_CENTS)) return cancelled
   const paidCents = soldCents * Math.max(1, await paidShareOf(records, token))
-  // Another till may have edited the bill meanwhile.
-  return readCents(token.paid_amount) > paidCents + ROUNDED_CENTS
-    ? { paid_amount: toRupees(Math.round(paidCents)) }
-    : null
+  return asked > soldCents + ROUNDED_CENTS || readCents(token.paid_amount) > paidCents + ROUNDED_CENTS
 }
 
 /** What its bill came to for each rupee of its lines: with tax it is more than one. */
@@ -255,102 +244,32 @@ async function paidShareOf(records: Queries, { business_id, sale_id }: ShopRecor
     linesOfSale(records, business_id, sale_id),
   ])
   const goods = sumOf(lines, line => Math.max(0, lineValueCents(line)))
-  const handedIn = await handedInCents(records, business_id, lines)
+  const handedIn = sumOf(lines, line => Math.max(0, 0 - lineValueCents(line)))
   return sale && goods > 0 ? (readCents(sale.total_amount) + handedIn) / goods : 1
 }
-
-/** Goods that came back for a bill count at what had been paid for them, as their token says. */
-async function handedInCents(
-  records: Queries,
-  businessId: number,
-  lines: readonly ShopRecord[],
-): Promise<number> {
-  const sums = new Map<string, number>()
-  for (const line of lines) {
-    const [token, cents] = [plainText(line.exchange_token_id), -lineValueCents(line)]
-    if (cents > 0) sums.set(token, (sums.get(token) ?? 0) + cents)
-  }
-  const rows = await records.query<RecordRow>(
-    `select * from exchange_tokens
-      where business_id = $1 and lower(data->>'token_id') = any($2::text[]) and deleted_at is null`,
-    [businessId, [...sums.keys()]],
-  )
-  const tokens = new Map(
-    rows.filter(({ data }) => isServerId(data.sale_id)).map(({ data }) => [plainText(data.token_id), data]),
-  )
-  return sumOf([...sums], ([id, cents]) => {
-    const [paid, worth] = [tokens.get(id)?.paid_amount, tokens.get(id)?.amount].map(readCents)
-    return paid && worth ? Math.max(cents, (Math.min(cents, worth) * paid) / worth) : cents
-  })
-}
-
-async function correctToken(records: RecordWriter, token: ShopRecord): Promise<ShopRecord> {
-  const changes = await correctionOf(records, token)
-  return changes ? records.update('exchange_tokens', token, changes) : token
-}
-
-/** A bill that brings what a token is worth has spent it, whatever its device says of the token. */
-export async function spendTokens(records: RecordWriter, bills: readonly Fields[]): Promise<void> {
-  const spentOn = new Map<string, unknown>()
-  for (const bill of bills.filter(one => isReportableSale(one)))
-    for (const { exchange_token_id: id, line_total } of readStoredList<Fields>(bill.items))
-      if (id && readCents(line_total) < 0) spentOn.set(plainText(id), bill.sale_number)
-  const [{ business_id } = {}] = bills
-  if (spentOn.size === 0) return
-  const rows = await records.query<RecordRow>(
-    `select * from exchange_tokens
-      where business_id = $1 and lower(data->>'token_id') = any($2::text[]) and data->>'status' = 'pending'
-        and deleted_at is null`,
-    [business_id, [...spentOn.keys()]],
-  )
-  for (const token of rows.map(row => toRecord<'exchange_tokens'>(row)))
-    await records.update('exchange_tokens', token, {
-      status: 'completed',
-      new_bill_number: spentOn.get(plainText(token.token_id)),
-      completed_at: records.time.toISOString(),
-    })
-}
-
-/** An edit of their bill may bring the goods of tokens that came before it. */
-export async function judgeTokensAgain(records: RecordWriter, { business_id, id }: ShopRecord) {
-  const rows = await records.query<RecordRow>(
-    `select * from exchange_tokens
-      where business_id = $1 and data->>'sale_id' = $2 and data->>'status' = 'cancelled' and deleted_at is null`,
-    [business_id, String(id)],
-  )
-  for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
-    const status = token.new_bill_number ? 'completed' : 'pending'
-    const changes = { status, ...(await correctionOf(records, { ...token, status: 'pending' })) }
-    if (changes.status === status) await records.update('exchange_tokens', token, changes)
-  }
-}
-
-const isEnded = ({ status }: Fields) => status === 'completed' || status === 'cancelled'
 
 /** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */
 export const exchangeTokens: Effects = {
   find: findToken,
   findTwin: (records, { token_id }, place) => findToken(records, { token_id }, place),
   async create(records, rows) {
-    const known = rows.map(row => ({ ...row, status: isEnded(row) ? row.status : 'pending' }))
     const created: ShopRecord[] = []
-    for (const token of await records.createAll(known)) created.push(await correctToken(records, token))
+    for (const token of await records.createAll(rows)) {
+      const [cancelled = token] = (await isMadeUp(records, token))
+        ? await records.updateAll('exchange_tokens', [{ record: token, changes: { status: 'cancelled' } }])
+        : []
+      created.push(cancelled)
+    }
     return created
-  },
-  async afterChange(records, before, after) {
-    if (before.sale_id !== after.sale_id) await correctToken(records, after)
   },
   conflictOf: (records, token) => findOverReturn(records, token, token.sale_id, productsOf(token)),
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
-    if (status === 'cancelled' && second)
-      return `Exchange token ${token_number ?? token_id} is cancelled, but has paid for bill ${second}. The bill was kept: please check it.`
     if (status !== 'completed' || !second || second === first) return undefined
     return `Exchange token ${token_number ?? token_id} had already paid for bill ${first} and was used again on bill ${second}. Both bills were kept: please check them.`
   },
   change(_records, token, sent) {
     // It is worth what its goods were, whatever a device says later.
     const { amount, exchange_value, paid_amount, paid_by, products, ...changes } = sent
-    if (!isEnded(changes) || token.status === 'cancelled') delete changes.status
     if (token.status !== 'completed') return changes
     const { status, new_bill_number, completed_at, ...others } = changes
     const isOtherBill = new_bill_number !== undefined && new_bill_number !== token.new_bill_number

@@ -63,19 +63,8 @@ test('no till takes an exchange token that is worth more than its goods had cost
       ...more,
     })
   const ofBill = { local_sale_id: bill.local_id }
-  // Its goods were handed in for others, and those come back, too.
-  const token_id = unique('EXCH')
-  const back = { is_exchange_return: true, exchange_token_id: token_id, quantity: -2, line_total: -300 }
-  const goods = { local_id: unique('line'), product_id, unit_price: 150, quantity: 2, line_total: 300 }
-  const next = sale(product_id, 2, {
-    total_amount: 0,
-    items: [goods, { ...goods, local_id: unique('line'), ...back }],
-  })
-  const handedIn = { ...goods, sale_item_local_id: goods.local_id }
   const answer = await push([
-    token(300, { ...ofBill, token_id, paid_amount: 330 }),
-    next,
-    token(300, { local_sale_id: next.local_id, paid_amount: 330, products: [handedIn] }),
+    token(300, { ...ofBill, paid_amount: 330 }),
     token(300, { ...ofBill, paid_amount: 495 }),
     token(5000, ofBill),
     token(300, {}),
@@ -83,46 +72,7 @@ test('no till takes an exchange token that is worth more than its goods had cost
   ])
   expect(answer.errors).toEqual([])
   const tokens = await stored('exchange_tokens')
-  expect(tokens.map(({ status, paid_amount }) => (status === 'pending' ? paid_amount : status))).toEqual([
-    ...['completed', 330, 330, 'cancelled', 'cancelled', undefined],
-  ])
-})
-
-test('a made-up token stays cancelled, also when it is sent before its bill, and staff hear where it was used', async () => {
-  const { push, stored, addProduct } = await pushingShop()
-  const product_id = await addProduct()
-  const bill = sale(product_id, 1)
-  const products = [{ sale_item_local_id: `${bill.local_id}-item-0`, product_id, quantity: 1 }]
-  const token = (amount: number) =>
-    create('exchange_token', {
-      token_id: unique('EXCH'),
-      status: 'open',
-      amount,
-      local_sale_id: bill.local_id,
-      products,
-    })
-  const [honest, madeUp] = [token(150), token(50_000)]
-  await push([honest, madeUp])
-  await push([bill])
-  const { conflicts } = await push([
-    { ...madeUp, action: 'update', data: { status: 'pending' } },
-    { ...madeUp, action: 'update', data: { status: 'completed', new_bill_number: 'tv1' } },
-  ])
-  expect(conflicts).toMatchObject([{ message: expect.stringContaining('tv1') }])
-  expect(await stored('exchange_tokens')).toMatchObject([{ status: 'pending' }, { status: 'cancelled' }])
-})
-
-test('a token for goods that an edit has put on the bill is good once the edit is here', async () => {
-  const { push, stored, addProduct } = await pushingShop()
-  const product_id = await addProduct()
-  const bill = sale(product_id, 1)
-  const line = { local_id: unique('line'), product_id, quantity: 2, unit_price: 500, line_total: 1000 }
-  const products = [{ ...line, sale_item_local_id: line.local_id }]
-  const data = { token_id: 'T1', status: 'pending', amount: 1000, local_sale_id: bill.local_id, products }
-  await push([bill, create('exchange_token', data)])
-  expect(await stored('exchange_tokens')).toMatchObject([{ status: 'cancelled' }])
-  await push([{ ...bill, action: 'update', data: { total_amount: 1150, items: [line] } }])
-  expect(await stored('exchange_tokens')).toMatchObject([{ status: 'pending' }])
+  expect(tokens.map(({ status }) => status)).toEqual(['pending', ...Array(3).fill('cancelled'), 'pending'])
 })
 
 test.each([

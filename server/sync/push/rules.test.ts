@@ -27,7 +27,7 @@ const lateChanges: [string, string, Kind, Data, Data[], Data][] = [
     'an exchange token belongs to the first bill that redeemed it',
     'exchange_token',
     'exchange_tokens',
-    { token_id: 'T1', local_sale_id: 'coming', status: 'pending', amount: 100 },
+    { token_id: 'T1', status: 'pending', amount: 100 },
     [
       { status: 'completed', new_bill_number: 'AAA' },
       { status: 'completed', new_bill_number: 'BBB' },

@@ -55,9 +55,7 @@ test.each([
   async (entity, action, use, told) => {
     const { push } = await pushingShop()
     const local_id = unique('once')
-    const { new_ids } = await push([
-      { entity, action: 'create', local_id, data: { token_id: local_id, local_sale_id: 'coming' } },
-    ])
+    const { new_ids } = await push([{ entity, action: 'create', local_id, data: { token_id: local_id } }])
     const client_timestamp = new Date().toISOString()
     const messages = []
     for (const device of ['A', 'A', 'B', 'B']) {
