@@ -19,13 +19,11 @@ export function createScannerKeys() {
   let isScanned = false
   let ended = ''
   let lastAt = Number.NEGATIVE_INFINITY
-  let lastField: EventTarget | null = null
 
   return {
-    /** A character went down. No code is written into two fields. */
-    add(key: string, at: number, field: EventTarget | null = null): void {
-      const gap = field === lastField ? at - lastAt : Number.POSITIVE_INFINITY
-      lastField = field
+    /** A character went down. */
+    add(key: string, at: number): void {
+      const gap = at - lastAt
       const goesOn = gap < LONGEST_SCANNER_PAUSE_MS
       burst = goesOn ? burst + key : key
       run = gap < SCANNER_GAP_MS ? run + key : key

@@ -1,5 +1,5 @@
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
-import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
+import { isGoodsCode, isScannedCode } from '../../../common/products/scannedCode'
 import { showToast } from '../../foundation/events'
 import { CODE_FIELD, findScan, type Scan, writeInto } from './fieldScans'
 
@@ -15,9 +15,9 @@ function findGoodsScan(event: KeyboardEvent): Scan | null {
   const { key, target } = event
   const isText = key === 'Enter' && target instanceof Element && target.matches(TEXT_FIELD)
   const scan = isText ? findScan(event) : null
-  // No name has digits in it, and a field for codes knows what to do with those of letters.
-  const isCode = scan && scan.code.length >= SHORTEST_GOODS_CODE && /\d/.test(scan.code)
-  return isCode && (isGoodsCode(scan.code) || !(target as Element).matches(CODE_FIELD)) ? scan : null
+  if (!scan || !isScannedCode(scan.code)) return null
+  // A field for codes knows what to do with those of letters.
+  return isGoodsCode(scan.code) || !(target as Element).matches(CODE_FIELD) ? scan : null
 }
 
 type TextField = HTMLInputElement | HTMLTextAreaElement

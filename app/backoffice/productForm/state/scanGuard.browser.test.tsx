@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { signIn } from '../../../auth/testing'
@@ -9,9 +10,18 @@ import { CategoryField, ItemNameField, VarietyField } from '../fields/NameFields
 import { readKnownProducts } from '../suggestions/knownProducts'
 import { setFormRoot } from './enterOrder'
 import { createScanGuard } from './scanGuard'
-import { createProductFormStore, ProductFormContext } from './store'
+import { createProductFormStore, ProductFormContext, type ProductFormStore } from './store'
 
 const CODE = '4791234567890'
+
+const showGuarded = (form: ProductFormStore, fields: ReactNode) =>
+  show(
+    <ProductFormContext value={form}>
+      <div ref={root => setFormRoot(form, root)} onKeyDownCapture={createScanGuard(form)}>
+        {fields}
+      </div>
+    </ProductFormContext>,
+  )
 
 test.each([
   ['Item Name', 'productName', CODE, 1, { productName: 'Soap', variantName: 'Red', barcode: CODE }],
@@ -26,14 +36,13 @@ test.each([
   signIn()
   await storeProducts({ ...productRow(1), product_name: 'Soap', variant_name: 'Red', barcode: CODE })
   const form = createProductFormStore({ productName: 'Tea', known: await readKnownProducts() })
-  show(
-    <ProductFormContext value={form}>
-      <form ref={root => setFormRoot(form, root)} onKeyDownCapture={createScanGuard(form)}>
-        <ItemNameField />
-        <VarietyField />
-        <BarcodeField />
-      </form>
-    </ProductFormContext>,
+  showGuarded(
+    form,
+    <>
+      <ItemNameField />
+      <VarietyField />
+      <BarcodeField />
+    </>,
   )
   const field = page.getByRole('combobox', { name: label })
   await field.click()
@@ -50,13 +59,7 @@ test.each([['Enter'], []])(
   'each scan takes the place of the barcode before, also without Enter',
   async (...end) => {
     const form = createProductFormStore({ enableBarcode: true, barcode: '4793333333333' })
-    show(
-      <ProductFormContext value={form}>
-        <div onKeyDownCapture={createScanGuard(form)}>
-          <BarcodeField />
-        </div>
-      </ProductFormContext>,
-    )
+    showGuarded(form, <BarcodeField />)
     const field = page.getByRole('combobox', { name: 'Barcode' })
     await field.click()
     for (const [round, code] of ['4795555555555', '4796666666666'].entries()) {
@@ -69,13 +72,7 @@ test.each([['Enter'], []])(
 
 test('a scan makes no new category', async () => {
   const form = createProductFormStore({ categoryQuery: 'Snacks' })
-  show(
-    <ProductFormContext value={form}>
-      <div onKeyDownCapture={createScanGuard(form)}>
-        <CategoryField />
-      </div>
-    </ProductFormContext>,
-  )
+  showGuarded(form, <CategoryField />)
   const field = page.getByRole('combobox', { name: 'Category' })
   await field.click()
   await userEvent.keyboard('{End}')
