@@ -1,4 +1,4 @@
-import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
+import { isGoodsCode, isScannedCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { LONGEST_SCANNER_PAUSE_MS } from '../../foundation/scannerKeys'
 import { findScan } from './fieldScans'
 
@@ -16,8 +16,8 @@ export function guardFigures(tell: () => void): () => void {
     const scan = findScan(event, isShort ? LONGEST_SCANNER_PAUSE_MS : SLOWEST_SCANNER_GAP_MS)
     const isDigits = scan && isGoodsCode(scan.code)
     // Of a code with letters the field has taken the digits, and which it was is known at its end.
-    const hasLetters = key === 'Enter' && scan && /[a-z]/i.test(scan.code)
-    if (!isDigits && !hasLetters) return
+    const isWithLetters = key === 'Enter' && scan && isScannedCode(scan.code)
+    if (!isDigits && !isWithLetters) return
     event.preventDefault()
     event.stopImmediatePropagation()
     if (isDigits && (scan.code.length > SHORTEST_GOODS_CODE || key === 'Enter')) return
