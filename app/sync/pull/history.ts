@@ -22,13 +22,16 @@ export async function oweHistory(user: StreamUser): Promise<void> {
   await writeTogether(['meta'], tx => putMetas(tx, [[doneKey(user), false], ...cursors]))
 }
 
+export const isHistoryComing = async (user: StreamUser): Promise<boolean> =>
+  (await getMeta(doneKey(user))) === false
+
 /**
  * Fetches the bills and stock movements that a download has left out, and goes on where it was interrupted. Changes
  * get their turn between the pages. Never fails: the next pass goes on.
  */
 export async function backfillHistoryAfterInitial(puller: Puller): Promise<void> {
   try {
-    if ((await getMeta(doneKey(puller.user))) !== false) return
+    if (!(await isHistoryComing(puller.user))) return
     while (puller.isCurrent() && (await inTurn(puller, () => storeNextPage(puller))));
   } catch (error) {
     if (puller.isCurrent()) console.warn('[SYNC] history backfill failed:', error)
@@ -39,7 +42,7 @@ export async function backfillHistoryAfterInitial(puller: Puller): Promise<void>
 async function storeNextPage(puller: Puller): Promise<boolean> {
   const { user, isCurrent } = puller
   const { initialDone, epoch } = await readV3State(user)
-  if (!initialDone || (await getMeta(doneKey(user))) !== false) return false
+  if (!initialDone || !(await isHistoryComing(user))) return false
   const note = (key: string, value: unknown) =>
     writeTogether(['meta'], tx => {
       if (!isCurrent()) throw new Error('Sync scope changed')

@@ -4,6 +4,7 @@ import { fakeServer, newToken, person, type Reply } from '../../auth/testing'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { waitUntilSyncChangesApplyIdle } from '../apply/applyIdle'
+import { areRecordsComing } from '../service/arrival'
 import { syncV3Client } from '../stream/client'
 import { markInitialDone, readV3State } from '../stream/streamState'
 import { BranchPull } from './branchPull'
@@ -155,6 +156,28 @@ test('where no WebSocket gets through, it pulls after half a minute until the st
   expect(await Promise.race([waitUntilSyncChangesApplyIdle(), late])).toBe(true)
   isOpen.mockReturnValue(true)
   await expect.poll(pullClient.isPulling).toBe(false)
+})
+
+test('what a pull has not brought yet is coming, with and without a network', async () => {
+  const areComing = () => Promise.all([areRecordsComing('goods'), areRecordsComing('bills')])
+  const [now, initial] = [performance.now.bind(performance), { timestamp: `${CUT}Z`, tables: {} }]
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 30_000)
+  server.routes['sync/initial_all_v2'] = () => ({ body: 'cut off' })
+  server.routes['sync/history_page'] = () => 'no network'
+  onTestFinished(pullBusiness(user))
+  await expect(pullClient.catchUp()).rejects.toThrow()
+  expect(await areComing()).toEqual([true, true])
+
+  server.routes['sync/initial_all_v2'] = () => ({ body: initial })
+  await pullClient.catchUp()
+  expect(await areComing()).toEqual([false, true])
+  server.routes['sync/history_page'] = () => ({ body: { rows: [], has_more: false, next_after_id: 0 } })
+  await expect
+    .poll(async () => {
+      await pullClient.catchUp()
+      return areComing()
+    })
+    .toEqual([false, false])
 })
 
 test('a page that arrives after the branch was left is not stored', async () => {

@@ -1,6 +1,7 @@
 import { authService } from '../../auth/authService'
 import type { Arrival } from '../../data/registers/arrival'
 import type { ComingRecords } from '../../storage/live/useRecordsComing'
+import { isHistoryComing } from '../pull/history'
 import { pullClient } from '../pull/pullClient'
 import { syncV3Client } from '../stream/client'
 import { readV3State } from '../stream/streamState'
@@ -36,8 +37,9 @@ export async function areRecordsComing(records: ComingRecords): Promise<boolean 
   const user = await authService.getUser()
   if (!user) return false
   const { initialDone, snapWm } = await readV3State(user)
-  if (initialDone || pullClient.isPulling()) return false
-  return syncV3Client.isActive() ? !(Number(snapWm?.stage) >= STAGES[records]) : undefined
+  if (initialDone) return records === 'bills' && (await isHistoryComing(user))
+  if (Number(snapWm?.stage) >= STAGES[records]) return false
+  return pullClient.isPulling() || syncV3Client.isActive() || undefined
 }
 
 async function awaitStream(withinMs: number, connectWithinMs: number): Promise<Arrival | null> {
