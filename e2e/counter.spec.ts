@@ -98,6 +98,8 @@ for (const way of ['keyboard', 'touch', 'keyboard, offline'] as const)
       await expect(other.page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible(
         patience,
       )
+      // Until a new till knows the shop, it lies behind a window that takes all keys.
+      await expect.poll(() => localStock(other.page, tea), patience).toBe(10)
       cashier = new Cashier(other.page, kind === 'till')
       await cashier.openTill()
     }
