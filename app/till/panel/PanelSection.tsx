@@ -1,5 +1,6 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useState } from 'react'
 import { normalizePaymentMethodKey } from '../../../common/sale/paymentParts'
+import { useRecordsComing } from '../../storage/live/useRecordsComing'
 import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
 import * as icons from '../../ui/controls/icons'
@@ -72,7 +73,9 @@ export function PanelSection({
 
 /** Cards side by side, or the sentence that says why there are none. */
 export function Strip({ instead, children }: { instead: string | false; children: ReactNode }) {
-  if (instead !== false) return <p className="panel-none">{instead}</p>
+  const areComing = useRecordsComing(instead !== false, 'books')
+  if (instead !== false)
+    return <p className="panel-none">{areComing ? 'Still on their way to this device.' : instead}</p>
   return <div className="panel-strip">{children}</div>
 }
 
