@@ -53,6 +53,7 @@ export function CustomButtonForm({ button, onClose }: { button?: CustomButton; o
       <TextField
         label="Value (What to send when clicked)"
         placeholder="Leave empty to use label"
+        data-first-code=""
         {...form.field('value')}
       />
       <FieldGrid>

@@ -132,6 +132,7 @@ export function AddNewItemModal({ till, data }: { till: Till; data: LayerData['n
             ref={barcodeField}
             label="Barcode"
             placeholder="Optional"
+            data-first-code=""
             value={form.barcode}
             onChange={barcode => change({ barcode })}
             onKeyDown={enterGoesTo()}

@@ -1,4 +1,4 @@
-import { isGoodsCode } from '../../../common/products/scannedCode'
+import { isGoodsCode, isScannedCode } from '../../../common/products/scannedCode'
 import { LONGEST_SCANNER_PAUSE_MS, SCANNER_GAP_MS } from '../../foundation/scannerKeys'
 
 // A scanner types into whatever has the focus, like a very quick hand. Its digits would be money, the end of a name or a
@@ -9,12 +9,12 @@ export const CODE_FIELD = '[data-code]'
 
 /** Slow scanners take longer for each digit, and no hand types a whole code at this pace. */
 const DIGITS_GAP_MS = 65
-/** A hand that goes from field to field pauses longer. A full field leads a scanner on to the next. */
+/** A hand that goes from field to field pauses longer. A full field leads a scanner's digits on to the next. */
 const NEXT_FIELD_GAP_MS = 100
 /** So many characters at a scanner's pace were scanned. */
 const SHORTEST_RUN = 4
 
-const TYPED_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
+export const TYPED_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
@@ -53,7 +53,8 @@ function follow(event: KeyboardEvent): void {
   // Some keyboards type letters with both.
   const isShortcut = altKey !== ctrlKey || metaKey
   const isHand = repeat || isShortcut || (key.length > 1 && key !== 'Enter')
-  const isElsewhere = last && last.field !== field && gapMs >= NEXT_FIELD_GAP_MS
+  const isLedOn = !last?.field || (presses.every(isDigit) && /^(\d|Enter)$/.test(key))
+  const isElsewhere = last && last.field !== field && (gapMs >= NEXT_FIELD_GAP_MS || !isLedOn)
   if (isHand || isElsewhere || gapMs >= LONGEST_SCANNER_PAUSE_MS) {
     // Some scanners send no Enter.
     if (key.length === 1 && field?.matches(CODE_FIELD) && countScanned(presses, DIGITS_GAP_MS)) field.select()
@@ -106,9 +107,11 @@ export function findScan(event: KeyboardEvent, digitsGapMs = DIGITS_GAP_MS): Sca
   const all = (isEnter && ended?.presses) || presses
   const scanned = all.slice(all.length - countScanned(all, digitsGapMs))
   const code = scanned.map(({ key }) => key).join('')
+  const [first, ...rest] = scanned
+  const isAtOnce = rest.every(({ gapMs }) => gapMs < SCANNER_GAP_MS)
+  const isCode = isGoodsCode(code) || (isAtOnce && isScannedCode(code))
   // Whoever types a word so fast may press Enter soon after it.
-  const isHands = isEnter && Number(ended?.gapMs) >= SCANNER_GAP_MS && !isGoodsCode(code)
-  const [first] = scanned
+  const isHands = isEnter && Number(ended?.gapMs) >= SCANNER_GAP_MS && !isCode
   if (!first || isHands) return null
   return { code, former: first.former, putBack: () => putBack(scanned) }
 }

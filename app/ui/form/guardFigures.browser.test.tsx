@@ -64,3 +64,22 @@ test('a quick hand that ends each figure with Enter is no scanner', () => {
   expect(field.value).toBe('211020001')
   expect(tell).not.toHaveBeenCalled()
 })
+
+test('what was typed into the field before is no part of a code', () => {
+  const tell = vi.fn()
+  onTestFinished(guardFigures(tell))
+  show(
+    <>
+      <input aria-label="Date" />
+      <Amount />
+    </>,
+  )
+  submit.mockClear()
+  const [date, amount] = ['Date', 'Amount'].map(label => page.getByLabelText(label).element())
+  for (const [position, key] of [...'30.06.2090'].entries())
+    press(date as HTMLInputElement, key, 5000 + position)
+  for (const [position, key] of [...'much', 'Enter'].entries())
+    press(amount as HTMLInputElement, key, 5040 + position)
+  expect(submit).toHaveBeenCalledOnce()
+  expect(tell).not.toHaveBeenCalled()
+})

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { ToggleRow } from '../controls/ToggleRow'
 import { press, show } from '../testing'
 import { FormDialog } from './FormDialog'
 import { ScannedField } from './ScannedField'
@@ -10,21 +11,28 @@ const submit = vi.fn(async () => false)
 
 test.each([
   ['a name', 'Sena', '4791111111111', 5, 'Sena', 0],
-  ['an empty field', '', '4791111111111', 30, '4791111111111', 0],
+  ['an empty name', '', '4791111111111', 30, '', 0],
+  ['letters before a late Enter', 'Sena', 'GV-8YP8-YRWR', 15, 'Sena', 0, 120],
   ['a name that a hand types', 'Sena', ' Perera', 90, 'Sena Perera', 1],
-])('the Enter of a scanner confirms no form: %s', async (_, former, typed, gap, value, times) => {
-  submit.mockClear()
-  const form = { submit, fault: '', isBusy: false, isChanged: false }
-  show(
-    <FormDialog title="Add customer" form={form} onClose={() => {}}>
-      <input aria-label="Name" defaultValue={former} />
-    </FormDialog>,
-  )
-  const field = page.getByLabelText('Name').element() as HTMLInputElement
-  for (const [position, key] of [...typed, 'Enter'].entries()) press(field, key, 5000 + position * gap)
-  expect(field.value).toBe(value)
-  expect(submit).toHaveBeenCalledTimes(times)
-})
+  ['a name with a year, in two quick bursts', '', 'Galle2024', 30, 'Galle2024', 1, 120, 5],
+])(
+  'the Enter of a scanner confirms no form: %s',
+  async (_, former, typed, gap, value, times, late = 0, pauseAt = 99) => {
+    submit.mockClear()
+    const form = { submit, fault: '', isBusy: false, isChanged: false }
+    show(
+      <FormDialog title="Add customer" form={form} onClose={() => {}}>
+        <input aria-label="Name" defaultValue={former} />
+      </FormDialog>,
+    )
+    const field = page.getByLabelText('Name').element() as HTMLInputElement
+    for (const [position, key] of [...typed].entries())
+      press(field, key, 5000 + position * gap + (position < pauseAt ? 0 : 80))
+    press(field, 'Enter', 5000 + typed.length * gap + late)
+    expect(field.value).toBe(value)
+    expect(submit).toHaveBeenCalledTimes(times)
+  },
+)
 
 test.each([
   ['soon after it', 200, []],
@@ -70,7 +78,7 @@ test('a field for a code takes each scan in place of the one before', async () =
 
 test.each([
   ['text', 'Nimal', 'Nimal', 0],
-  ['text', '', '4791111111111', 0],
+  ['text', '', '', 0],
   ['email', 'nimal', 'nimal', 0],
   ['search', 'Soap', 'Soap4791111111111', 1],
 ])('nor does it confirm a form of its own: %s', async (type, former, value, times) => {
@@ -97,3 +105,22 @@ test.each([
   expect(field.value).toBe(value)
   expect(submit).toHaveBeenCalledTimes(times)
 })
+
+test.each(['Active', 'Create', 'Cancel'])(
+  'a scan presses nothing in a form, whatever has the focus: %s',
+  name => {
+    onTestFinished(guardTexts())
+    const form = { submit, fault: '', isBusy: false, isChanged: false }
+    show(
+      <FormDialog title="Add customer" saveLabel="Create" form={form} onClose={() => {}}>
+        <ToggleRow label="Active" checked onChange={() => {}} />
+      </FormDialog>,
+    )
+    const isTaken = [...'AB12CD34', 'Enter'].map((key, position) => {
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      Object.defineProperty(event, 'timeStamp', { value: 5000 + position * 15 })
+      return !page.getByLabelText(name).or(page.getByRole('button', { name })).element().dispatchEvent(event)
+    })
+    expect(isTaken.at(-1)).toBe(true)
+  },
+)

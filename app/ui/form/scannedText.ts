@@ -1,20 +1,22 @@
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
 import { isGoodsCode, isScannedCode } from '../../../common/products/scannedCode'
 import { showToast } from '../../foundation/events'
-import { CODE_FIELD, findScan, type Scan, writeInto } from './fieldScans'
+import { CODE_FIELD, findScan, type Scan, TYPED_FIELD, writeInto } from './fieldScans'
 
 /** Figures and days tell a code from what they take by themselves. */
-const TEXT_FIELD = 'input:not([type=radio], [type=checkbox], [inputmode=decimal]), textarea'
+const OWN_GUARD = 'input[inputmode=decimal]'
 /** Searches and choices look for the code; only what is written by hand has suggestions alone. */
 const WRITTEN_FIELD =
   ':not([type=search], [type=password], [role=combobox]), [role=combobox][aria-autocomplete=none]'
+/** Empty, they keep a code: it may be the one that belongs there. */
+const OPEN_FIELD = `textarea, [data-first-code], :not(${WRITTEN_FIELD})`
 /** With the code of the country. */
 const LONGEST_PHONE_NUMBER = 12
 
 function findGoodsScan(event: KeyboardEvent): Scan | null {
   const { key, target } = event
-  const isText = key === 'Enter' && target instanceof Element && target.matches(TEXT_FIELD)
-  const scan = isText ? findScan(event) : null
+  const isGuarded = key === 'Enter' && target instanceof Element && !target.matches(OWN_GUARD)
+  const scan = isGuarded ? findScan(event) : null
   if (!scan || !isScannedCode(scan.code)) return null
   // A field for codes knows what to do with those of letters.
   return isGoodsCode(scan.code) || !(target as Element).matches(CODE_FIELD) ? scan : null
@@ -22,11 +24,11 @@ function findGoodsScan(event: KeyboardEvent): Scan | null {
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
-/** An empty field keeps the code, and one for codes takes it in place of the former. */
+/** A field for codes takes it in place of the former. */
 function place(scan: Scan, field: TextField): void {
-  const isTooLong = field.matches('[type=tel]') && scan.code.length > LONGEST_PHONE_NUMBER
+  const isPhoneNumber = field.matches('[type=tel]') && scan.code.length <= LONGEST_PHONE_NUMBER
   if (field.matches(CODE_FIELD)) writeInto(field, scan.code)
-  else if (scan.former || isTooLong) {
+  else if (scan.former || !(isPhoneNumber || field.matches(OPEN_FIELD))) {
     scan.putBack()
     showToast('Not scanned. Finish or close this window first.', { type: 'error' })
   }
@@ -50,7 +52,9 @@ export function guardTexts(): () => void {
     const scan = findGoodsScan(event)
     const field = event.target as TextField // as above
     if (!scan || !field.matches(WRITTEN_FIELD) || field.closest('[data-takes-scans]')) return
-    if (!scan.former && !field.closest('form')) return
+    // There Enter would press a button, too.
+    const form = field.matches(TYPED_FIELD) ? 'form' : 'form, [data-management-dialog]'
+    if (!scan.former && !field.closest(form)) return
     event.preventDefault()
     event.stopPropagation()
     place(scan, field)

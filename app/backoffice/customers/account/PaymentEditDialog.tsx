@@ -80,6 +80,7 @@ export function PaymentEditDialog({ payment, onClose }: { payment: AccountPaymen
             <TextField
               label="Cheque number *"
               inputMode="numeric"
+              data-first-code=""
               maxLength={100}
               {...form.field('check_number')}
             />

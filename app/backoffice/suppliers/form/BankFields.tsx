@@ -42,6 +42,7 @@ export function BankFields({ form, banks }: { form: Form<SupplierValues>; banks:
           <TextField
             label="Account Number *"
             placeholder="e.g. 100012345678"
+            data-first-code=""
             autoFocus={isNewlyChosen && !isOther}
             {...form.field('accountNumber')}
           />

@@ -89,6 +89,7 @@ export function BankAccountFields({ form }: { form: EntryForm }) {
           <TextField
             label={isEdit ? 'Account number' : 'Account number *'}
             placeholder="Account number"
+            data-first-code=""
             {...form.field('cheque_account_number')}
           />
           <TextField label="Branch" placeholder="Branch name" {...form.field('cheque_branch')} />

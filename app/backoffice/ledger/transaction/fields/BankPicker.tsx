@@ -50,6 +50,7 @@ export function ChequeNumberField({ label = 'Cheque number *', ...control }: Con
       label={label}
       placeholder="Cheque number"
       inputMode="numeric"
+      data-first-code=""
       autoComplete="off"
       maxLength={LONGEST_CHEQUE_TEXT}
       {...control}
