@@ -19,8 +19,11 @@ async function openDrawer() {
   const create = { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening } as const
   const { new_ids } = await shop.push([create])
   const entity_id = new_ids.reg as number
-  const update = (device: string, data: object) =>
-    shop.push([{ entity: 'cash_registers', action: 'update', entity_id, data: { ...data } }], { device })
+  const update = (device: string, data: object, sent_at?: string) =>
+    shop.push([{ entity: 'cash_registers', action: 'update', entity_id, data: { ...data } }], {
+      device,
+      sent_at,
+    })
   const register = async () => (await shop.stored('cash_registers'))[0]
   return { ...shop, id: entity_id, update, register }
 }
@@ -111,7 +114,7 @@ test.each(['before', 'after'])(
 )
 
 test('what a closing till has counted lay in its count, whatever the clocks say', async () => {
-  const { update, register, push, addProduct } = await openDrawer()
+  const { update, register, push, addProduct, server, businessId } = await openDrawer()
   const paid = { created_at: '2026-03-01T12:05:00.000Z', cash_register_id: 'REG-1', payment_method: 'cash' }
   await push([
     sale(await addProduct(), 2, paid),
@@ -120,7 +123,46 @@ test('what a closing till has counted lay in its count, whatever the clocks say'
   const close = { status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closing_cash: 350 }
   await update('a', { ...close, expected_balance: 350, total_expenses: 50, total_sales_count: 1 })
   expect(await register()).toMatchObject({ expected_balance: 350, difference: 0, cash_after_close: 0 })
+  // Closes of long ago do not tell more.
+  await server.database.query(`update records set data = data - 'counted_at' where business_id = $1`, [
+    businessId,
+  ])
+  for (const amount of [20, 30]) {
+    const data = { ...paid, created_at: '2026-03-01T12:09:00.000Z', amount }
+    await push([{ ...lunch, local_id: `late-${amount}`, data }])
+  }
+  expect(await register()).toMatchObject({ expected_balance: 350, difference: 0, cash_after_close: -50 })
 })
+
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+
+test.each([
+  ['last', ['known', 'unheard', 'late', 'close']],
+  ['before bills that it did not know', ['known', 'close', 'unheard', 'late']],
+  ['first', ['close', 'late', 'unheard', 'known']],
+])(
+  'a drawer that a till with a slow clock has counted expects what lay in it, though its close arrives %s',
+  async (_name, order) => {
+    const { update, register, push, addProduct } = await openDrawer()
+    const soap = await addProduct()
+    const sell = (quantity: number, created_at: string, sent_at?: string) =>
+      push([sale(soap, quantity, { created_at, cash_register_id: 'REG-1', payment_method: 'cash' })], {
+        device: 'b',
+        sent_at,
+      })
+    const figures = { closing_cash: 550, expected_balance: 400, difference: 150, total_sales_count: 1 }
+    const steps: Record<string, () => Promise<unknown>> = {
+      known: () => sell(2, minutesAgo(30)),
+      unheard: () => sell(1, minutesAgo(25)),
+      // Counted 20 minutes ago.
+      close: () => update('a', { status: 'closed', closed_at: minutesAgo(35), ...figures }, minutesAgo(15)),
+      // Sold 10 minutes ago, at a till whose clock is slower still.
+      late: () => sell(2, minutesAgo(40), minutesAgo(30)),
+    }
+    for (const step of order) await steps[step]?.()
+    expect(await register()).toMatchObject({ expected_balance: 550, difference: 0, cash_after_close: 300 })
+  },
+)
 
 test('a correction that was made before the close counts also when it arrives after it, and a later one does not', async () => {
   const { update, register, push, addProduct } = await openDrawer()

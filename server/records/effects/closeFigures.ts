@@ -35,11 +35,54 @@ export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = [
   return counted !== null && sales.length >= counted + Number(closed.refunds_count ?? 0)
 }
 
-/** An edit that was made after the count was paid elsewhere. */
-function asCounted(sale: ShopRecord, closedMs: number): ShopRecord {
+/** By the server's clock, where that of its till was off. */
+export const madeMs = ({ made_at, created_at }: ShopRecord) => getApiDateTimeMs(made_at ?? created_at)
+export const countedMs = ({ counted_at, closed_at }: ShopRecord) => getApiDateTimeMs(counted_at ?? closed_at)
+const editedMs = (row: ShopRecord) => getApiDateTimeMs(Object(row.original_bill_data).edited_at)
+
+interface Taken {
+  sales: ShopRecord[]
+  customerPayments: ShopRecord[]
+  expenses: ShopRecord[]
+}
+
+export async function readTaken(records: RecordWriter, register: ShopRecord): Promise<Taken> {
+  const [sales, customerPayments, expenses] = await Promise.all([
+    readTakings(records, 'sales', register),
+    readTakings(records, 'customer_payments', register),
+    readTakings(records, 'expenses', register),
+  ])
+  return { sales, customerPayments, expenses }
+}
+
+const only = (
+  { sales, customerPayments, expenses }: Taken,
+  isMeant: (row: ShopRecord) => boolean,
+): Taken => ({
+  sales: sales.filter(isMeant),
+  customerPayments: customerPayments.filter(isMeant),
+  expenses: expenses.filter(isMeant),
+})
+
+const lastMs = (taken: Taken) =>
+  Math.max(
+    0,
+    ...[...taken.sales, ...taken.customerPayments, ...taken.expenses].flatMap(row => [
+      madeMs(row),
+      editedMs(row),
+    ]),
+  )
+
+/** What lay in a count of that time, or had gone out of it. An edit that was made after it was paid elsewhere. */
+export function takenBy(timeMs: number, taken: Taken): Taken {
+  const { sales, ...others } = only(taken, row => madeMs(row) <= timeMs)
+  return { ...others, sales: sales.map(sale => (editedMs(sale) > timeMs ? asBefore(sale) : sale)) }
+}
+
+function asBefore(sale: ShopRecord): ShopRecord {
   const former = Object(sale.original_bill_data)
   const { total_amount = sale.total_amount, payment_method = sale.payment_method } = former
-  return getApiDateTimeMs(former.edited_at) > closedMs ? { ...sale, total_amount, payment_method } : sale
+  return { ...sale, total_amount, payment_method }
 }
 
 /**
@@ -47,35 +90,31 @@ function asCounted(sale: ShopRecord, closedMs: number): ShopRecord {
  * taken and nothing would be missing. Some of the bills that the device has counted may still be on their way; until then
  * what it says has come in stands. What a till that did not know of the close has moved after it lay in no count.
  */
-export async function figuresOfClose(records: RecordWriter, closed: ShopRecord): Promise<Fields> {
-  const [sales, customerPayments, expenses] = await Promise.all([
-    readTakings(records, 'sales', closed),
-    readTakings(records, 'customer_payments', closed),
-    readTakings(records, 'expenses', closed),
-  ])
-  const closedMs = getApiDateTimeMs(closed.closed_at) || Number.POSITIVE_INFINITY
-  const counted = (rows: ShopRecord[]) => rows.filter(row => getApiDateTimeMs(row.created_at) <= closedMs)
+export async function figuresOfClose(
+  records: RecordWriter,
+  closed: ShopRecord,
+  late: readonly ShopRecord[] = [],
+): Promise<Fields> {
+  const taken = await readTaken(records, closed)
   const { expected, counted: cash } = storedCashOf(closed)
-  const all = summarizeRegister(closed, { sales, customerPayments, expenses })
-  // Clocks differ: where the device has counted just what is here, nothing came after it.
-  const isAll = expected === all.expectedBalance
-  const ofClose = isAll ? sales : counted(sales).map(sale => asCounted(sale, closedMs))
-  const known = isAll
-    ? all
-    : summarizeRegister(closed, {
-        sales: ofClose,
-        customerPayments: counted(customerPayments),
-        expenses: counted(expenses),
-      })
+  const heard = only(taken, row => !late.some(one => one.id === row.id))
+  // Clocks differ: where the device has counted just what was here, nothing of that came after its count.
+  const isAll =
+    (late.length === 0 || !closed.counted_at) && expected === summarizeRegister(closed, heard).expectedBalance
+  const countMs = Math.min(Math.max(countedMs(closed), isAll ? lastMs(heard) : 0), records.time.getTime())
+  const ofClose = takenBy(countMs || Number.POSITIVE_INFINITY, taken)
+  const all = summarizeRegister(closed, taken)
+  const known = summarizeRegister(closed, ofClose)
 
   const paidOut = readCents(known.totalExpenses)
   const saidIn = readCents(expected) + readCents(closed.total_expenses)
-  const isComplete = hasItsBills(closed, ofClose)
+  const isComplete = hasItsBills(closed, ofClose.sales)
   const expectedCents = isComplete
     ? readCents(known.expectedBalance)
     : Math.max(readCents(known.expectedBalance), saidIn - paidOut)
   const difference = toRupees(readCents(cash) - expectedCents)
   return {
+    ...(countMs > 0 && { counted_at: new Date(countMs).toISOString() }),
     cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
     ...(isComplete && sumFieldsOf(known)),
     ...named(toRupees(expectedCents), 'expected_balance', 'expected_cash'),

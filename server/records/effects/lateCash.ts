@@ -2,7 +2,7 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
-import { figuresOfClose } from './closeFigures'
+import { countedMs, figuresOfClose } from './closeFigures'
 import { findAlike } from './find'
 import { isClosed } from './registers'
 
@@ -27,8 +27,8 @@ export async function expectLateCash(
 ): Promise<ShopRecord[]> {
   const drawers: ShopRecord[] = []
   for (const register of await closedDrawersOf(records, taken)) {
-    if (getApiDateTimeMs(madeAt) > getApiDateTimeMs(register.closed_at)) continue
-    const changes = await figuresOfClose(records, register)
+    if (getApiDateTimeMs(madeAt) > countedMs(register)) continue
+    const changes = await figuresOfClose(records, register, taken)
     const isNews = Object.entries(changes).some(([name, value]) => register[name] !== value)
     const [changed = register] = isNews
       ? await records.updateAll('cash_registers', [{ record: register, changes }])

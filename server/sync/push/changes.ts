@@ -48,10 +48,26 @@ export function readChange(sent: SentChange, session: Session, clockAheadInMs = 
     place: placeOf(kind, data, session),
     serverId: isServerId(sent.entity_id) ? Number(sent.entity_id) : null,
     localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
-    fields: ownFields(kind, data),
+    fields: { ...trueTimesOf(kind, action, data, clockAheadInMs), ...ownFields(kind, data) },
     madeAt: madeAt > 0 ? timeOf(madeAt - clockAheadInMs) : null,
     batch: isText(sent.ledger_batch_id) ? sent.ledger_batch_id : null,
   }
+}
+
+/** What lies in a drawer, or went out of it, as these records say. */
+export const IN_A_DRAWER: readonly Kind[] = ['sales', 'customer_payments', 'expenses']
+
+/** The message itself takes some seconds, so that less says nothing about a clock. */
+const RIGHT_WITHIN_MS = 5000
+
+/** A drawer was counted after some of its bills and before others, which tills with clocks of their own have made. */
+function trueTimesOf(kind: Kind, action: Change['action'], data: Fields, clockAheadInMs: number): Fields {
+  const isOff = Math.abs(clockAheadInMs) > RIGHT_WITHIN_MS
+  const trueTime = (time: unknown) =>
+    timeOf(toEpochMs(time) && toEpochMs(time) - (isOff ? clockAheadInMs : 0))
+  if (kind === 'cash_registers') return data.closed_at ? { counted_at: trueTime(data.closed_at) } : {}
+  const isNew = action === 'create' && IN_A_DRAWER.includes(kind)
+  return isNew && isOff && data.created_at ? { made_at: trueTime(data.created_at) } : {}
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''

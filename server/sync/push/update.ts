@@ -5,7 +5,7 @@ import type { Fields } from '../../records/effects/effects'
 import { expectLateCash } from '../../records/effects/lateCash'
 import { awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
-import type { Change } from './changes'
+import { type Change, IN_A_DRAWER } from './changes'
 import { createRecords } from './create'
 import { conflictingFields, keyOf, pick, readHistory, rememberChange } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
@@ -56,9 +56,6 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   await EFFECTS[kind]?.afterRefusal?.(records, after, pick(change.fields, refused))
   return [{ ...done, conflict: conflictIn(refused) }]
 }
-
-/** What lies in a drawer, or went out of it, as these records say. */
-const IN_A_DRAWER: readonly Kind[] = ['sales', 'customer_payments', 'expenses']
 
 /** What is to be stored; null when what is stored stands against it. */
 async function changesOf(work: Work, record: ShopRecord, { kind, fields }: Change): Promise<Fields | null> {
