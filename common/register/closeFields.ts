@@ -7,14 +7,8 @@ import type { RegisterFigures } from './registerSummary'
  */
 export const sumFieldsOf = (figures: RegisterFigures) =>
   ({
+    ...incomeFieldsOf(figures),
     ...named(figures.expectedBalance, 'expected_balance', 'expected_cash'),
-    ...named(figures.cashFromSales, 'cash_from_sales', 'total_cash_sales'),
-    ...named(figures.totalSalesCount, 'total_sales_count', 'total_sales', 'sales_count'),
-    ...named(figures.totalSalesAmount, 'total_sales_amount', 'sales_amount'),
-    ...named(figures.totalCardSales, 'total_card_sales', 'card_sales'),
-    total_credit_sales: figures.totalCreditSales,
-    credit_sales_count: figures.creditSalesCount,
-    total_discount: figures.totalDiscount,
     ...named(figures.refundCount, 'total_refunds', 'refunds_count'),
     ...named(figures.refundAmount, 'total_refund_amount', 'refund_amount'),
     cash_refund_amount: figures.cashRefundAmount,
@@ -22,6 +16,18 @@ export const sumFieldsOf = (figures: RegisterFigures) =>
     salary_expenses_total: figures.salaryExpenses,
     supplier_payment_expenses_total: figures.supplierPaymentExpenses,
     other_expenses_total: figures.otherExpenses,
+  }) satisfies CashRegisterFields
+
+/** Those of them to which bills and payments that are still on their way only add. */
+export const incomeFieldsOf = (figures: RegisterFigures) =>
+  ({
+    ...named(figures.cashFromSales, 'cash_from_sales', 'total_cash_sales'),
+    ...named(figures.totalSalesCount, 'total_sales_count', 'total_sales', 'sales_count'),
+    ...named(figures.totalSalesAmount, 'total_sales_amount', 'sales_amount'),
+    ...named(figures.totalCardSales, 'total_card_sales', 'card_sales'),
+    total_credit_sales: figures.totalCreditSales,
+    credit_sales_count: figures.creditSalesCount,
+    total_discount: figures.totalDiscount,
     customer_cash_payments_total: figures.customerCashPaymentsTotal,
   }) satisfies CashRegisterFields
 

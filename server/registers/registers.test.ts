@@ -164,6 +164,34 @@ test.each([
   },
 )
 
+test.each([
+  ['no', undefined],
+  ['too many', 999],
+])(
+  'the sums of a closed drawer are those of what is here, though its device has counted %s bills',
+  async (_name, total_sales_count) => {
+    const { update, register, push, addProduct } = await openDrawer()
+    const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
+    await push([
+      sale(await addProduct(), 2, paid),
+      sale(0, 1, { ...paid, total_amount: -90, items: [] }),
+      { ...lunch, local_id: 'lunch', data: { ...paid, amount: 50 } },
+    ])
+    const closed_at = minutesAgo(0)
+    await update('a', {
+      status: 'closed',
+      closed_at,
+      closing_cash: 260,
+      expected_balance: 260,
+      total_sales_count,
+    })
+    const sums = { cash_from_sales: 300, sales_count: 1, cash_refund_amount: 90, total_expenses: 50 }
+    expect(await register()).toMatchObject({ ...sums, expected_balance: 260, difference: 0 })
+    await push([{ ...lunch, local_id: 'late', data: { ...paid, created_at: minutesAgo(1), amount: 10 } }])
+    expect(await register()).toMatchObject({ total_expenses: 60, expected_balance: 250 })
+  },
+)
+
 test('a correction that was made before the close counts also when it arrives after it, and a later one does not', async () => {
   const { update, register, push, addProduct } = await openDrawer()
   const created_at = '2026-03-01T10:00:00.000Z'

@@ -1,6 +1,6 @@
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { named, sumFieldsOf } from '../../../common/register/closeFields'
+import { incomeFieldsOf, named, sumFieldsOf } from '../../../common/register/closeFields'
 import { storedCashOf } from '../../../common/register/registerReport'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { plainText } from '../../../common/text/cleanText'
@@ -116,8 +116,18 @@ export async function figuresOfClose(
   return {
     ...(countMs > 0 && { counted_at: new Date(countMs).toISOString() }),
     cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
-    ...(isComplete && sumFieldsOf(known)),
+    ...sumFieldsOf(known),
+    ...(!isComplete && incomeAsSaid(closed, incomeFieldsOf(known))),
     ...named(toRupees(expectedCents), 'expected_balance', 'expected_cash'),
     ...(cash !== null && named(difference, 'difference', 'cash_difference')),
   }
+}
+
+/** The device's own count of its bills, if it has sent one, tells later whether all of them are here. */
+function incomeAsSaid({ total_sales_count, ...closed }: ShopRecord, here: Record<string, number>): Fields {
+  const most = Object.entries(here).map(([name, value]) => [
+    name,
+    Math.max(value, readNumber(closed[name]) ?? value),
+  ])
+  return { ...Object.fromEntries(most), total_sales_count }
 }
