@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest'
+import { readCents, toRupees } from '../../common/money'
+import type { ShopRecord } from '../../common/records/kinds'
+import { floatCents } from '../../common/register/planClose'
 import { stretchOf } from '../../common/register/posting'
 import { completeBranches } from '../accounts/firstRecords'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
@@ -287,3 +290,65 @@ test('a corrected count of a closed drawer reaches the account of its cash', asy
   const booked = (await stored('transactions')).map(({ type, amount }) => `${type} ${amount}`)
   expect(booked).toEqual(['Income 100', 'Expense 440', 'Income 300'])
 })
+
+test.each([
+  ['before the recall', 10, ['late', 'recall', 'close']],
+  ['after it', 10, ['recall', 'late', 'close']],
+  ['after the next close', 10, ['recall', 'close', 'late']],
+  ['after it, though it was sold before the first close', 30, ['recall', 'late', 'close']],
+])(
+  'cash of another till that a recalled drawer held reaches its account once, if its bill arrives %s',
+  async (_name, minutesAgo, order) => {
+    const { owner, push, addProduct, storedWithFirst: stored } = await pushingShop()
+    const [account] = await stored('accounts')
+    const product = await addProduct()
+    const at = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+    const opening = { register_number, opened_at: at(60), status: 'open', opening_balance: 100 }
+    const { new_ids } = await push([
+      { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
+    ])
+    const drawer = async () => (await stored('cash_registers'))[0] as ShopRecord
+    const sell = (quantity: number, created_at: string) =>
+      push([
+        sale(product, quantity, { created_at, cash_register_id: register_number, payment_method: 'cash' }),
+      ])
+    /** By a till that knows of all bills but the late one. */
+    async function close(register: ShopRecord, counted: number, expected: number, closed_at: string) {
+      const mark = { closed_stretch: stretchOf(register), register_closed_at: closed_at, register_number }
+      const amount = toRupees(readCents(counted) - floatCents(register))
+      const posting_key = `cash:${account?.id}`
+      const booked = Number(Object(register.close_postings)[posting_key] ?? 0) + amount
+      const figures = { closing_cash: counted, expected_balance: expected, total_sales_count: 1 }
+      const row = { type: 'Income', amount, to_account_id: account?.id, status: 'Completed' }
+      const transaction: Sent = { entity: 'transaction', action: 'create', local_id: closed_at }
+      await push([
+        {
+          ...{ entity: 'cash_registers', action: 'update', entity_id: new_ids.reg },
+          data: {
+            status: 'closed',
+            closed_at,
+            ...mark,
+            ...figures,
+            close_postings: { [posting_key]: booked },
+          },
+        },
+        ...(amount > 0
+          ? [{ ...transaction, data: { ...row, ...mark, posting_key, date: '2026-03-01' } }]
+          : []),
+      ])
+    }
+
+    await sell(2, at(40))
+    await close(await drawer(), 400, 400, at(20))
+    const steps: Record<string, () => Promise<unknown>> = {
+      late: () => sell(3, at(minutesAgo)),
+      recall: () => owner.call('POST', `/api/v1/cash-registry/${new_ids.reg}/recall`, { cash_count: 850 }),
+      close: async () => close(await drawer(), 850, 850, at(0)),
+    }
+    for (const step of order) await steps[step]?.()
+    expect(await drawer()).toMatchObject({
+      ...{ expected_balance: 850, difference: 0, recall_cash_adjustment: 0, cash_after_close: 0 },
+    })
+    expect(await stored('accounts')).toMatchObject([{ current_balance: 750 }])
+  },
+)

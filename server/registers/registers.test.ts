@@ -272,6 +272,21 @@ test.each([
   },
 )
 
+test('a recalled drawer expects less once a bill of before is deleted, also when another one of before arrives', async () => {
+  const { owner, id, update, register, push, addProduct, stored } = await openDrawer()
+  const soap = await addProduct()
+  const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
+  const known = sale(soap, 2, { ...paid, created_at: minutesAgo(9) })
+  await push([known])
+  const close = { status: 'closed', closing_cash: 400, expected_balance: 400, total_sales_count: 1 }
+  await update('a', { ...close, closed_at: minutesAgo(5) })
+  await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 550 })
+  await push([{ ...known, action: 'delete', client_timestamp: minutesAgo(0) }])
+  await push([sale(soap, 1, { ...paid, created_at: minutesAgo(3) })])
+  const sales = await stored('sales')
+  expect(summarizeRegister({ ...(await register()) }, { sales }).expectedBalance).toBe(250)
+})
+
 test('a closed register is taken up again, corrected and closed', async () => {
   const { owner, id, update, register, businessId, branchId, server } = await openDrawer()
   const confirm = () => owner.call('GET', '/api/v1/sync/cash_registers/pos_confirm?cashier_id=9')

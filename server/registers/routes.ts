@@ -8,6 +8,7 @@ import { requireMember, requireRight } from '../accounts/rights'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { bookCorrectedCount } from '../records/effects/lateTakings'
+import { beforeRecall, expectedAtRecall, recalledWith } from '../records/effects/recalledCash'
 import { isClosed } from '../records/effects/registers'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
@@ -71,7 +72,9 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
           const fields = change(stored, form, records.time.toISOString())
           if (!fields) return stored
           const made = { at: records.time.toISOString(), by: session.person.id, right, ...form }
-          const before = Object.fromEntries(Object.keys(fields).map(name => [name, stored[name] ?? null]))
+          const before = Object.fromEntries(
+            ['closing_cash', ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
+          )
           const earlier = Array.isArray(stored.count_changes) ? stored.count_changes : []
           const changed = await records.update('cash_registers', stored, {
             ...fields,
@@ -100,37 +103,27 @@ const recall: Change = (register, form, now) => {
     register.opened_device_id === opened_device_id
   if (!isClosed(register) && isSame) return null
   if (!isClosed(register)) throw new Refusal(409, 'This cash register is open already.')
+  const expectedNow = sum(register.expected_balance, register.cash_after_close)
   return {
     status: 'open',
     closed_at: null,
     recalled_at: now,
     recall_counted_cash: cash_count,
-    recall_unbooked_cash: unbookedCash(register, cash_count),
-    // From now on the drawer is expected to hold what was counted, whatever was missing at the close.
-    recall_cash_adjustment: sum(
-      register.recall_cash_adjustment,
-      difference(cash_count, form.expected_balance ?? register.expected_balance),
-    ),
+    ...recalledWith(register, cash_count, form.expected_balance ?? expectedNow),
     expected_balance: cash_count,
     opened_device_id,
     opened_device_name,
   }
 }
 
-/** How far the drawer differs from the last count because of bills and expenses that came after it. */
-function unbookedCash({ closing_cash, cash_after_close }: ShopRecord, cash_count: number): number {
-  const [moved, more] = [readCents(cash_after_close), readCents(difference(cash_count, closing_cash))]
-  return toRupees(moved > 0 ? Math.max(0, Math.min(moved, more)) : Math.min(0, Math.max(moved, more)))
-}
-
 const correctRecalledCash: Change = (register, { cash_count }) => {
   if (isClosed(register) || !register.recalled_at)
     throw new Refusal(409, 'Only a register that was taken up again has such a count.')
   const change = difference(cash_count, register.recall_counted_cash)
+  const closed = { ...beforeRecall(register), closing_cash: register.closing_cash }
   return {
     recall_counted_cash: cash_count,
-    recall_unbooked_cash: unbookedCash(register, cash_count),
-    recall_cash_adjustment: sum(register.recall_cash_adjustment, change),
+    ...recalledWith(closed, cash_count, expectedAtRecall(register)),
     expected_balance: sum(register.expected_balance, change),
   }
 }

@@ -39,13 +39,20 @@ export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = [
 export const madeMs = ({ made_at, created_at }: ShopRecord) => getApiDateTimeMs(made_at ?? created_at)
 export const countedMs = ({ counted_at, closed_at }: ShopRecord) => getApiDateTimeMs(counted_at ?? closed_at)
 const editedMs = (row: ShopRecord) => getApiDateTimeMs(Object(row.original_bill_data).edited_at)
+const deletedMs = (row: ShopRecord) => getApiDateTimeMs(row.deleted_at)
 
-interface Taken {
-  sales: ShopRecord[]
-  customerPayments: ShopRecord[]
-  expenses: ShopRecord[]
-}
+type Taken = Record<'sales' | 'customerPayments' | 'expenses', ShopRecord[]>
 
+const inEach = (
+  { sales, customerPayments, expenses }: Taken,
+  change: (rows: ShopRecord[]) => ShopRecord[],
+): Taken => ({
+  sales: change(sales),
+  customerPayments: change(customerPayments),
+  expenses: change(expenses),
+})
+
+/** All that was paid into a drawer or out of it, as far as it is here. */
 export async function readTaken(records: RecordWriter, register: ShopRecord): Promise<Taken> {
   const [sales, customerPayments, expenses] = await Promise.all([
     readTakings(records, 'sales', register),
@@ -55,35 +62,23 @@ export async function readTaken(records: RecordWriter, register: ShopRecord): Pr
   return { sales, customerPayments, expenses }
 }
 
-const only = (
-  { sales, customerPayments, expenses }: Taken,
-  isMeant: (row: ShopRecord) => boolean,
-): Taken => ({
-  sales: sales.filter(isMeant),
-  customerPayments: customerPayments.filter(isMeant),
-  expenses: expenses.filter(isMeant),
-})
+/** What of it a count of that time has found. */
+export const takenBy = (timeMs: number, taken: Taken): Taken =>
+  inEach(taken, rows => rows.filter(row => madeMs(row) <= timeMs).map(row => asCounted(row, timeMs)))
 
-const lastMs = (taken: Taken) =>
-  Math.max(
-    0,
-    ...[...taken.sales, ...taken.customerPayments, ...taken.expenses].flatMap(row => [
-      madeMs(row),
-      editedMs(row),
-    ]),
+/** An edit that was made after the count was paid elsewhere, and what was deleted after it was still there. */
+function asCounted(row: ShopRecord, timeMs: number): ShopRecord {
+  const { total_amount = row.total_amount, payment_method = row.payment_method } = Object(
+    editedMs(row) > timeMs && row.original_bill_data,
   )
-
-/** What lay in a count of that time, or had gone out of it. An edit that was made after it was paid elsewhere. */
-export function takenBy(timeMs: number, taken: Taken): Taken {
-  const { sales, ...others } = only(taken, row => madeMs(row) <= timeMs)
-  return { ...others, sales: sales.map(sale => (editedMs(sale) > timeMs ? asBefore(sale) : sale)) }
+  const deleted_at = deletedMs(row) > timeMs ? null : row.deleted_at
+  return { ...row, total_amount, payment_method, deleted_at }
 }
 
-function asBefore(sale: ShopRecord): ShopRecord {
-  const former = Object(sale.original_bill_data)
-  const { total_amount = sale.total_amount, payment_method = sale.payment_method } = former
-  return { ...sale, total_amount, payment_method }
-}
+const lastMs = ({ sales, customerPayments, expenses }: Taken) =>
+  [...sales, ...customerPayments, ...expenses]
+    .flatMap(row => [madeMs(row), editedMs(row), deletedMs(row)])
+    .reduce((last, ms) => Math.max(last, ms), 0)
 
 /**
  * A close says what its device knew, and its sums follow the bills and expenses that are here: otherwise money could be
@@ -97,7 +92,7 @@ export async function figuresOfClose(
 ): Promise<Fields> {
   const taken = await readTaken(records, closed)
   const { expected, counted: cash } = storedCashOf(closed)
-  const heard = only(taken, row => !late.some(one => one.id === row.id))
+  const heard = inEach(taken, rows => rows.filter(row => !late.some(({ id }) => id === row.id)))
   // Clocks differ: where the device has counted just what was here, nothing of that came after its count.
   const isAll =
     (late.length === 0 || !closed.counted_at) && expected === summarizeRegister(closed, heard).expectedBalance

@@ -1,39 +1,76 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { extractRegisterNumber } from '../../../common/register/registers'
+import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
-import { countedMs, figuresOfClose } from './closeFigures'
+import { countedMs, figuresOfClose, madeMs } from './closeFigures'
 import { findAlike } from './find'
+import { bookMissingTakings, bookRecalledCash } from './lateTakings'
+import { recallAdjustment } from './recalledCash'
 import { isClosed } from './registers'
 
-export async function closedDrawersOf(records: RecordWriter, taken: ShopRecord[]): Promise<ShopRecord[]> {
+async function drawersOf(records: RecordWriter, taken: readonly ShopRecord[]): Promise<ShopRecord[]> {
   const drawers = new Map(taken.map(one => [extractRegisterNumber(one), one]))
   const found: ShopRecord[] = []
   for (const [register_number, { business_id, branch_id }] of drawers)
     found.push(
       ...(await findAlike(records, 'cash_registers', { business_id, branch_id }, { register_number })),
     )
-  return found.filter(isClosed)
+  return found
 }
 
 /**
- * The count of a closed drawer held what comes to light of its cash only now, also by a correction that was `madeAt` a time
- * before it. Gives the closed drawers.
+ * The count of a closed or recalled drawer held what comes to light of its cash only now, also by a correction that was
+ * `madeAt` a time before it. Gives the closed drawers.
  */
 export async function expectLateCash(
   records: RecordWriter,
-  taken: ShopRecord[],
+  taken: readonly ShopRecord[],
   madeAt?: string | null,
 ): Promise<ShopRecord[]> {
-  const drawers: ShopRecord[] = []
-  for (const register of await closedDrawersOf(records, taken)) {
-    if (getApiDateTimeMs(madeAt) > countedMs(register)) continue
-    const changes = await figuresOfClose(records, register, taken)
+  const closed: ShopRecord[] = []
+  const firstMs = madeAt ? getApiDateTimeMs(madeAt) : Math.min(...taken.map(madeMs))
+  for (const register of await drawersOf(records, taken)) {
+    const isRecounted = firstMs <= getApiDateTimeMs(register.recalled_at)
+    const recalled = isRecounted ? await recallAdjustment(records, register) : {}
+    const isCounted = isClosed(register) && !(madeAt && firstMs > countedMs(register))
+    const figures = isCounted ? await figuresOfClose(records, { ...register, ...recalled }, taken) : {}
+    const changes = { ...recalled, ...figures }
     const isNews = Object.entries(changes).some(([name, value]) => register[name] !== value)
     const [changed = register] = isNews
       ? await records.updateAll('cash_registers', [{ record: register, changes }])
       : []
-    drawers.push(changed)
+    if (isCounted) closed.push(await bookRecalledCash(records, changed))
   }
-  return drawers
+  return closed
+}
+
+/** Cash was counted, and credit is no money yet. */
+const UNBOOKED = ['cash', 'credit_sale']
+
+/**
+ * A till without a network sells on into a drawer that is closed elsewhere meanwhile, and bills are corrected later. The
+ * close has booked only the takings that its device knew, so what differs from them is booked here.
+ */
+export async function bookLateTakings(
+  records: RecordWriter,
+  sales: ShopRecord[],
+  { isCorrection = false } = {},
+): Promise<void> {
+  const booked = sales.filter(sale => !UNBOOKED.includes(normalizePaymentMethod(sale.payment_method)))
+  const closed = isCorrection
+    ? (await drawersOf(records, booked)).filter(isClosed)
+    : await expectLateCash(records, sales)
+  const numbers = new Set(booked.map(extractRegisterNumber))
+  for (const register of closed)
+    if (register.close_postings && numbers.has(extractRegisterNumber(register)))
+      await bookMissingTakings(records, register, isCorrection)
+}
+
+/** What decides how much of a bill lies in which account. */
+const MONEY = ['payment_method', 'total_amount', 'deleted_at', 'cash_register_id'] as const
+
+export async function bookCorrectedTakings(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
+  if (MONEY.some(name => before[name] !== after[name]))
+    await bookLateTakings(records, [before, after], { isCorrection: true })
 }

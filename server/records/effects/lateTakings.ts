@@ -11,7 +11,6 @@ import {
 import { type Payee, type Posting, stretchOf, transactionOf } from '../../../common/register/posting'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
-import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { plainText } from '../../../common/text/cleanText'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import { readZone } from '../../vouchers/store'
@@ -20,36 +19,8 @@ import type { NewRow, RecordWriter } from '../write'
 import { hasItsBills, readTakings } from './closeFigures'
 import type { Fields } from './effects'
 import { findAlike } from './find'
-import { closedDrawersOf, expectLateCash } from './lateCash'
 import { transactions } from './ledger'
-
-/** Cash was counted, and credit is no money yet. */
-const UNBOOKED = ['cash', 'credit_sale']
-
-/**
- * A till without a network sells on into a drawer that is closed elsewhere meanwhile, and bills are corrected later. The
- * close has booked only the takings that its device knew, so what differs from them is booked here.
- */
-export async function bookLateTakings(
-  records: RecordWriter,
-  sales: ShopRecord[],
-  { isCorrection = false } = {},
-): Promise<void> {
-  const booked = sales.filter(sale => !UNBOOKED.includes(normalizePaymentMethod(sale.payment_method)))
-  const closed = isCorrection ? await closedDrawersOf(records, booked) : await expectLateCash(records, sales)
-  const numbers = new Set(booked.map(extractRegisterNumber))
-  for (const register of closed)
-    if (register.close_postings && numbers.has(extractRegisterNumber(register)))
-      await bookMissingTakings(records, register, isCorrection)
-}
-
-/** What decides how much of a bill lies in which account. */
-const MONEY = ['payment_method', 'total_amount', 'deleted_at', 'cash_register_id'] as const
-
-export async function bookCorrectedTakings(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
-  if (MONEY.some(name => before[name] !== after[name]))
-    await bookLateTakings(records, [before, after], { isCorrection: true })
-}
+import { beforeRecall, expectedAtRecall, recalledWith } from './recalledCash'
 
 /** Less than was booked are also those of which some bills that the close has counted are still on their way. */
 export async function bookMissingTakings(
@@ -94,8 +65,6 @@ export async function bookCorrectedCount(
   after: ShopRecord,
 ): Promise<void> {
   const facts = { ...(await readFacts(records, after)), ...NOTHING_PAID }
-  const cash = facts.methods.find(({ method_code }) => method_code === 'cash')
-  const accountId = cash ? linkedAccountId(cash) : 0
   const isCash = ({ key }: Pick<Posting, 'key'>) => key.startsWith('cash:')
   const bookedFor = ({ closing_cash }: ShopRecord) =>
     sumOf(planClose(facts, readCents(closing_cash)).filter(isCash), ({ type, cents }) =>
@@ -104,24 +73,48 @@ export async function bookCorrectedCount(
   const [was, is] = [bookedFor(before), bookedFor(after)]
   const wasBooked = Object.keys(Object(after.close_postings)).some(key => isCash({ key }))
   // Cash may have got its account only after the close.
-  if (!cash || !accountId || !after.close_postings || (was > 0 && !wasBooked) || was === is) return
-  const text = `Total ${cash.method_name} · Corrected`
-  const posting = { key: `cash:${accountId}`, method: 'Cash', text, cents: Math.abs(is - was) }
-  await book(records, facts, [
-    is > was
-      ? { ...posting, type: 'Income', toAccountId: accountId }
-      : { ...posting, type: 'Expense', fromAccountId: accountId },
-  ])
+  if (was <= 0 || wasBooked) await bookCash(records, facts, is - was)
 }
+
+/** The close of a recalled drawer did not know of all that its count at the recall had held. */
+export async function bookRecalledCash(records: RecordWriter, register: ShopRecord): Promise<ShopRecord> {
+  const closed = beforeRecall(register)
+  if (!register.recalled_at || closed.closing_cash === null) return register
+  const { recall_unbooked_cash } = recalledWith(
+    closed,
+    register.recall_counted_cash,
+    expectedAtRecall(register),
+  )
+  const cents = readCents(recall_unbooked_cash) - readCents(register.recall_unbooked_cash)
+  if (cents === 0) return register
+  const facts = { ...(await readFacts(records, register)), ...NOTHING_PAID }
+  return (await bookCash(records, facts, cents, { recall_unbooked_cash })) ?? register
+}
+
+async function bookCash(records: RecordWriter, facts: StoredFacts, cents: number, changes: Fields = {}) {
+  const cash = facts.methods.find(({ method_code }) => method_code === 'cash')
+  const accountId = cash ? linkedAccountId(cash) : 0
+  if (!cash || !accountId || !facts.register.close_postings || cents === 0) return undefined
+  const text = `Total ${cash.method_name} · Corrected`
+  const posting = { key: `cash:${accountId}`, method: 'Cash', text, cents: Math.abs(cents) }
+  const planned: Posting =
+    cents > 0
+      ? { ...posting, type: 'Income', toAccountId: accountId }
+      : { ...posting, type: 'Expense', fromAccountId: accountId }
+  return book(records, facts, [planned], changes)
+}
+
+type StoredFacts = CloseFacts & { register: ShopRecord }
 
 async function book(
   records: RecordWriter,
-  facts: CloseFacts & { register: ShopRecord },
+  facts: StoredFacts,
   planned: Posting[],
-): Promise<void> {
+  more: Fields = {},
+): Promise<ShopRecord | undefined> {
   const { register } = facts
   const postings = planned.filter(posting => hasAccounts(posting, facts))
-  if (postings.length === 0) return
+  if (postings.length === 0) return undefined
   const { business_id, branch_id } = register
   const register_closed_at = String(register.closed_at)
   const date = formatBusinessDateYmd(register_closed_at, await readZone(records, business_id))
@@ -140,8 +133,9 @@ async function book(
     ...payeeFields(posting.type, posting.payee),
   }))
   await transactions.create?.(records, rows)
-  const changes: Fields = { close_postings: bookedAfter(register, postings) }
-  await records.updateAll('cash_registers', [{ record: register, changes }])
+  const changes: Fields = { ...more, close_postings: bookedAfter(register, postings) }
+  const [booked] = await records.updateAll('cash_registers', [{ record: register, changes }])
+  return booked
 }
 
 export function payeeFields(type: unknown, payee?: Payee | null): Fields {

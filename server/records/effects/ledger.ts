@@ -1,10 +1,8 @@
 import { heardMark, printMarksOf } from '../../../common/cheques/printMarks'
-import { balanceMoves, paymentMoves } from '../../../common/ledger/ledger'
+import { balanceMoves } from '../../../common/ledger/ledger'
 import { transactionFault } from '../../../common/ledger/transactionFault'
-import { readCents } from '../../../common/money'
 import { Refusal } from '../../http/refusal'
 import type { Effects, Fields } from './effects'
-import { expectLateCash } from './lateCash'
 import { moveBalances } from './money'
 
 function requireSound(transaction: Fields): void {
@@ -62,28 +60,4 @@ export const transactions: Effects = {
     return { ...changes, ...printStateOf(transaction, changes) }
   },
   afterChange: (records, before, after) => moveBalances(records, balanceMoves(before, after)),
-}
-
-/** Less than nothing would take money out of the drawer, unseen, and leave the customer with the debt. */
-function requireAmount({ amount }: Fields): void {
-  if (readCents(amount) <= 0) throw new Refusal(422, 'Payment amount must be greater than 0')
-}
-
-/** A payment that names an account goes into it. */
-export const customerPayments: Effects = {
-  async create(records, rows) {
-    for (const row of rows) requireAmount({ ...row })
-    const created = await records.createAll(rows)
-    await moveBalances(
-      records,
-      created.flatMap(payment => paymentMoves(null, payment)),
-    )
-    await expectLateCash(records, created)
-    return created
-  },
-  change(_records, _payment, changes) {
-    if (changes.amount !== undefined) requireAmount(changes)
-    return changes
-  },
-  afterChange: (records, before, after) => moveBalances(records, paymentMoves(before, after)),
 }

@@ -13,7 +13,7 @@ import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 import { findAlike } from './find'
-import { bookLatePayment, bookMissingTakings, payeeFields } from './lateTakings'
+import { bookLatePayment, bookMissingTakings, bookRecalledCash, payeeFields } from './lateTakings'
 import { transactions } from './ledger'
 import { isClosed } from './registers'
 
@@ -127,10 +127,11 @@ async function bookPaid(records: RecordWriter, register: ShopRecord, id: string,
 export async function completeClose(
   records: RecordWriter,
   before: ShopRecord,
-  register: ShopRecord,
+  after: ShopRecord,
 ): Promise<void> {
-  if (!isClosed(register) || !register.close_postings) return
+  if (!isClosed(after) || !after.close_postings) return
   const isClosing = !isClosed(before)
+  const register = isClosing ? await bookRecalledCash(records, after) : after
   const isPaidLate = !isClosing && !isDeepStrictEqual(before.other_takings, register.other_takings)
   if (isClosing || isPaidLate) await bookMissingTakings(records, register, isPaidLate)
   if (!isClosing) return

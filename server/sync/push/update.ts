@@ -75,9 +75,11 @@ async function findTarget(work: Work, change: Change): Promise<ShopRecord | unde
 }
 
 /** A deletion is an edit of `deleted_at`. Some devices send whole records, in which an empty one means nothing. */
-function editedFields({ kind, action, fields }: Change, now: Date): Fields {
+function editedFields({ kind, action, fields, madeAt }: Change, now: Date): Fields {
   const { created_at, created_by, deleted_at, ...others } = fields
-  if (action === 'delete' || deleted_at) return { ...others, deleted_at: now.toISOString() }
+  // Until then its money lay in the drawer.
+  const deletedAt = (IN_A_DRAWER.includes(kind) && madeAt) || now.toISOString()
+  if (action === 'delete' || deleted_at) return { ...others, deleted_at: deletedAt }
   return deleted_at === null && kind === 'bank_account_profiles' ? { ...others, deleted_at } : others
 }
 
