@@ -152,7 +152,16 @@ test.each([
       })
     const figures = { closing_cash: 550, expected_balance: 400, difference: 150, total_sales_count: 1 }
     const steps: Record<string, () => Promise<unknown>> = {
-      known: () => sell(2, minutesAgo(30)),
+      // Corrected two minutes later, at a till whose clock is an hour ahead.
+      async known() {
+        const bill = sale(soap, 4, {
+          ...{ created_at: minutesAgo(30), cash_register_id: 'REG-1', payment_method: 'cash' },
+        })
+        await push([bill])
+        const client_timestamp = minutesAgo(-32)
+        const data = { total_amount: 300, original_bill_data: { edited_at: client_timestamp } }
+        await push([{ ...bill, action: 'update', client_timestamp, data }], { sent_at: minutesAgo(-60) })
+      },
       unheard: () => sell(1, minutesAgo(25)),
       // Counted 20 minutes ago.
       close: () => update('a', { status: 'closed', closed_at: minutesAgo(35), ...figures }, minutesAgo(15)),

@@ -98,6 +98,7 @@ async function formerBill(
     ...((isTold && told) || earlier || { ...pick(sale, SHOWN), items: await livingLines(records, sale) }),
     ...pick(earlier ?? sale, [...Object.keys(MONEY), 'payment_method']),
     edited_at: (isTold && told.edited_at) || records.time.toISOString(),
+    edit_made_at: isTold ? told.edit_made_at : undefined,
     edited_by: personId,
     edited_by_name: editor?.name,
   }

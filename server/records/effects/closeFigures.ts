@@ -38,7 +38,10 @@ export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = [
 /** By the server's clock, where that of its till was off. */
 export const madeMs = ({ made_at, created_at }: ShopRecord) => getApiDateTimeMs(made_at ?? created_at)
 export const countedMs = ({ counted_at, closed_at }: ShopRecord) => getApiDateTimeMs(counted_at ?? closed_at)
-const editedMs = (row: ShopRecord) => getApiDateTimeMs(Object(row.original_bill_data).edited_at)
+function editedMs({ original_bill_data }: ShopRecord): number {
+  const { edit_made_at, edited_at } = Object(original_bill_data)
+  return getApiDateTimeMs(edit_made_at ?? edited_at)
+}
 const deletedMs = (row: ShopRecord) => getApiDateTimeMs(row.deleted_at)
 
 type Taken = Record<'sales' | 'customerPayments' | 'expenses', ShopRecord[]>
@@ -96,7 +99,8 @@ export async function figuresOfClose(
   // Clocks differ: where the device has counted just what was here, nothing of that came after its count.
   const isAll =
     (late.length === 0 || !closed.counted_at) && expected === summarizeRegister(closed, heard).expectedBalance
-  const countMs = Math.min(Math.max(countedMs(closed), isAll ? lastMs(heard) : 0), records.time.getTime())
+  const latestMs = records.time.getTime() + DAY_MS
+  const countMs = Math.min(Math.max(countedMs(closed), isAll ? lastMs(heard) : 0), latestMs)
   const ofClose = takenBy(countMs || Number.POSITIVE_INFINITY, taken)
   const all = summarizeRegister(closed, taken)
   const known = summarizeRegister(closed, ofClose)

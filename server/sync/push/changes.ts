@@ -48,7 +48,7 @@ export function readChange(sent: SentChange, session: Session, clockAheadInMs = 
     place: placeOf(kind, data, session),
     serverId: isServerId(sent.entity_id) ? Number(sent.entity_id) : null,
     localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
-    fields: { ...trueTimesOf(kind, action, data, clockAheadInMs), ...ownFields(kind, data) },
+    fields: withTrueTimes(kind, action, ownFields(kind, data), clockAheadInMs),
     madeAt: madeAt > 0 ? timeOf(madeAt - clockAheadInMs) : null,
     batch: isText(sent.ledger_batch_id) ? sent.ledger_batch_id : null,
   }
@@ -61,13 +61,21 @@ export const IN_A_DRAWER: readonly Kind[] = ['sales', 'customer_payments', 'expe
 const RIGHT_WITHIN_MS = 5000
 
 /** A drawer was counted after some of its bills and before others, which tills with clocks of their own have made. */
-function trueTimesOf(kind: Kind, action: Change['action'], data: Fields, clockAheadInMs: number): Fields {
+function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clockAheadInMs: number): Fields {
   const isOff = Math.abs(clockAheadInMs) > RIGHT_WITHIN_MS
   const trueTime = (time: unknown) =>
     timeOf(toEpochMs(time) && toEpochMs(time) - (isOff ? clockAheadInMs : 0))
-  if (kind === 'cash_registers') return data.closed_at ? { counted_at: trueTime(data.closed_at) } : {}
-  const isNew = action === 'create' && IN_A_DRAWER.includes(kind)
-  return isNew && isOff && data.created_at ? { made_at: trueTime(data.created_at) } : {}
+  const { created_at, closed_at, original_bill_data } = fields
+  if (kind === 'cash_registers' && closed_at) return { counted_at: trueTime(closed_at), ...fields }
+  if (!isOff || !IN_A_DRAWER.includes(kind)) return fields
+  const { edited_at } = Object(original_bill_data)
+  return {
+    ...(action === 'create' && created_at !== undefined && { made_at: trueTime(created_at) }),
+    ...fields,
+    ...(edited_at && {
+      original_bill_data: { edit_made_at: trueTime(edited_at), ...Object(original_bill_data) },
+    }),
+  }
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
