@@ -66,7 +66,11 @@ function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clo
   const trueTime = (time: unknown) =>
     timeOf(toEpochMs(time) && toEpochMs(time) - (isOff ? clockAheadInMs : 0))
   const { created_at, closed_at, original_bill_data } = fields
-  if (kind === 'cash_registers' && closed_at) return { counted_at: trueTime(closed_at), ...fields }
+  if (kind === 'cash_registers' && closed_at) {
+    // A register that is given back to a server keeps what is known of it.
+    const known = action === 'create' && fields.counted_at
+    return { ...fields, counted_at: known || trueTime(closed_at) }
+  }
   if (!isOff || !IN_A_DRAWER.includes(kind)) return fields
   const { edited_at } = Object(original_bill_data)
   return {
