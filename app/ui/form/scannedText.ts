@@ -26,7 +26,8 @@ type TextField = HTMLInputElement | HTMLTextAreaElement
 
 /** A field for codes takes it in place of the former. */
 function place(scan: Scan, field: TextField): void {
-  const isPhoneNumber = field.matches('[type=tel]') && scan.code.length <= LONGEST_PHONE_NUMBER
+  const isNumber = isGoodsCode(scan.code) && scan.code.length <= LONGEST_PHONE_NUMBER
+  const isPhoneNumber = isNumber && field.matches('[type=tel]')
   if (field.matches(CODE_FIELD)) writeInto(field, scan.code)
   else if (scan.former || !(isPhoneNumber || field.matches(OPEN_FIELD))) {
     scan.putBack()
