@@ -1,7 +1,10 @@
+import { getHeldBills } from '../../data/heldBills/heldBills'
 import { callServer } from '../../foundation/api'
-import { recordKey } from '../../storage/database/records'
+import { recordKey, serverIdOf } from '../../storage/database/records'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { getByIds } from '../../storage/reads/queries'
 import { applyServerRows } from '../apply/applyServerRows'
+import { fetchTrueRecords, noteDoubtfulRecord } from '../push/trueRecords'
 import { watchScope } from './watchScope'
 
 const CHECK_EVERY_MS = 4 * 60 * 60_000
@@ -9,8 +12,8 @@ const CHECK_EVERY_MS = 4 * 60 * 60_000
 let lastCheckAt = Number.NEGATIVE_INFINITY
 
 /**
- * Fetches held bills that the server has and this device does not: a bill that was put aside at one till can be
- * recalled at every other. Without `force` it looks now and then only.
+ * Compares the held bills of this device with the server's: a bill that was put aside at one till can be recalled at
+ * every other, and only once. Without `force` it looks now and then only.
  */
 export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<void> {
   const isDue = document.visibilityState === 'visible' && performance.now() - lastCheckAt >= CHECK_EVERY_MS
@@ -27,7 +30,18 @@ export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<
     const rows = missing.map(data => ({ entity: 'held_bills', entity_id: data.id, action: 'create', data }))
     await applyServerRows(rows, { road: 'server', isCurrent })
   }
+  await settleClosed(new Set(bills.map(({ id }) => id)))
   lastCheckAt = performance.now()
+}
+
+/** Of those that are open here alone the server says what became of them: one may have been put aside since the answer. */
+async function settleClosed(openIds: ReadonlySet<number>): Promise<void> {
+  const doubtful = (await getHeldBills()).filter(bill => serverIdOf(bill) && !openIds.has(serverIdOf(bill)))
+  if (doubtful.length === 0) return
+  await writeTogether(['meta'], async tx => {
+    for (const bill of doubtful) await noteDoubtfulRecord(tx, 'held_bills', bill)
+  })
+  await fetchTrueRecords()
 }
 
 const HISTORY_DAYS = 90

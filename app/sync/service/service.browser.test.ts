@@ -26,7 +26,7 @@ test('the data of one shop make room for another, but never for a colleague, and
   expect(await rows()).toEqual([0, 0, 1])
 })
 
-test('a held bill that this device has lost comes back, a closed one does not', async () => {
+test('a held bill that this device has lost comes back, a closed one does not, and one closed elsewhere goes', async () => {
   const server = fakeServer()
   const bill = (id: number, cart_data: object[] = [{ product_id: 7, quantity: 1 }]) => ({
     ...{ id, business_id: 1, branch_id: 2, status: 'held', cart_data },
@@ -34,13 +34,18 @@ test('a held bill that this device has lost comes back, a closed one does not', 
   })
   const held_bills = [bill(1), bill(2), bill(3, [])]
   server.routes['sync/held_bills'] = () => ({ body: { held_bills } })
-  const closed = { ...bill(2), pk: 'held_bill:2', table: 'held_bills', status: 'retrieved' }
-  await fill({ tables: [closed] })
+  server.routes['sync/records'] = () => {
+    const data = { ...bill(4), status: 'retrieved', deleted_at: '2026-03-01T09:40:00.000Z' }
+    return { body: { rows: [{ entity: 'held_bills', entity_id: 4, action: 'update', data }] } }
+  }
+  const stored = (id: number) => ({ ...bill(id), server_id: id, pk: `held_bill:${id}`, table: 'held_bills' })
+  await fill({ tables: [{ ...stored(2), status: 'retrieved' }, stored(4)] })
   await ensureHeldBillsIntegrity({ force: true })
   const { tables } = await contents()
   expect(tables.map(({ pk, status, items }) => [pk, status, Array.isArray(items)])).toEqual([
     ['held_bill:1', 'held', true],
     ['held_bill:2', 'retrieved', false],
+    ['held_bill:4', 'retrieved', true],
   ])
   await ensureHeldBillsIntegrity()
   expect(server.count('sync/held_bills')).toBe(1)
