@@ -1,8 +1,7 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { signIn } from '../../auth/testing'
 import { lsColon } from '../../foundation/slot'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
-import { setComingSource } from '../../storage/live/useRecordsComing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { createCustomerPayment, updateCustomerPayment } from '../customers/customerPayments'
 import { closeRegister } from './closeRegister'
@@ -100,15 +99,6 @@ test('a close books once or not at all, however it is interrupted and however of
   ])
   expect(await balances()).toEqual([2700, 975])
 }, 60_000)
-
-test('a new device closes no drawer before it knows where its takings go', async () => {
-  const closing = { register: await open(), countedCash: 5000 }
-  onTestFinished(() => setComingSource(async () => false))
-  for (const areComing of [true, undefined]) {
-    setComingSource(async () => areComing)
-    await expect(closeRegister(closing)).rejects.toThrow('The accounts of this shop')
-  }
-})
 
 test("a customer's payment whose method is corrected lies where the till would have put it", async () => {
   await fill({ tables: [row('customers', 9, { customer_name: 'Nimal' })] })

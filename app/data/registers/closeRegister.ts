@@ -8,7 +8,6 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { wasOpenedOnThisDevice } from '../../foundation/device'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { areRecordsComing } from '../../storage/live/useRecordsComing'
 import { flushPendingSales } from '../sales/pending/flush'
 import { belongsToScope } from '../tillScope'
 import { awaitServerRecords } from './arrival'
@@ -105,12 +104,6 @@ async function refuseWithoutItsBills(register: RegisterSession): Promise<void> {
   }
   if (arrival === 'cutOff' && !wasOpenedOnThisDevice(register)) {
     throw new Refusal('The bills of this register are not on this device yet. Close it where it was opened.')
-  }
-  // Without them it would book its takings nowhere.
-  if ((await areRecordsComing('goods')) !== false) {
-    throw new Refusal(
-      'The accounts of this shop are not on this device yet. Connect it to the internet once.',
-    )
   }
 }
 
