@@ -1,4 +1,4 @@
-import { readCents, sumOf } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
 import {
@@ -58,12 +58,20 @@ async function bookRest(
   await book(records, facts, missing)
 }
 
+/** A till may not have heard yet which account its cash goes to, nor of all that a recalled drawer held. */
+export async function bookCountedCash(records: RecordWriter, register: ShopRecord): Promise<ShopRecord> {
+  if (register.recalled_at) return bookRecalledCash(records, register)
+  const nothing = { ...register, closing_cash: toRupees(floatCents(register)) }
+  const isBooked = Object.keys(Object(register.close_postings)).some(key => key.startsWith('cash:'))
+  return (!isBooked && (await bookCorrectedCount(records, nothing, register))) || register
+}
+
 /** Whoever corrects the count of a closed drawer means what its close has booked of the cash, too. */
 export async function bookCorrectedCount(
   records: RecordWriter,
   before: ShopRecord,
   after: ShopRecord,
-): Promise<void> {
+): Promise<ShopRecord | undefined> {
   const facts = { ...(await readFacts(records, after)), ...NOTHING_PAID }
   const isCash = ({ key }: Pick<Posting, 'key'>) => key.startsWith('cash:')
   const bookedFor = ({ closing_cash }: ShopRecord) =>
@@ -73,7 +81,7 @@ export async function bookCorrectedCount(
   const [was, is] = [bookedFor(before), bookedFor(after)]
   const wasBooked = Object.keys(Object(after.close_postings)).some(key => isCash({ key }))
   // Cash may have got its account only after the close.
-  if (was <= 0 || wasBooked) await bookCash(records, facts, is - was)
+  return was <= 0 || wasBooked ? bookCash(records, facts, is - was) : undefined
 }
 
 /** The close of a recalled drawer did not know of all that its count at the recall had held. */

@@ -13,7 +13,7 @@ import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 import { findAlike } from './find'
-import { bookLatePayment, bookMissingTakings, bookRecalledCash, payeeFields } from './lateTakings'
+import { bookCountedCash, bookLatePayment, bookMissingTakings, payeeFields } from './lateTakings'
 import { transactions } from './ledger'
 import { isClosed } from './registers'
 
@@ -131,7 +131,7 @@ export async function completeClose(
 ): Promise<void> {
   if (!isClosed(after) || !after.close_postings) return
   const isClosing = !isClosed(before)
-  const register = isClosing ? await bookRecalledCash(records, after) : after
+  const register = isClosing ? await bookCountedCash(records, after) : after
   const isPaidLate = !isClosing && !isDeepStrictEqual(before.other_takings, register.other_takings)
   if (isClosing || isPaidLate) await bookMissingTakings(records, register, isPaidLate)
   if (!isClosing) return
