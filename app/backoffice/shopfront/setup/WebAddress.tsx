@@ -112,7 +112,7 @@ function StoreUrl(props: SetupProps) {
       <SaveButton
         form={form}
         label="Save URL"
-        canSave={isNew && isShopSlug(slug) && !isTaken && !isChecking}
+        canSave={isNew && isShopSlug(slug) && !isTaken}
         onSave={() => form.save(form.values, 'Store URL saved!')}
       />
     </SetupCard>
@@ -178,7 +178,7 @@ function CustomDomain(props: SetupProps) {
       <SaveButton
         form={form}
         label={typed || !saved ? 'Save custom domain' : 'Remove custom domain'}
-        canSave={typed !== saved && (typed === '' || isSound)}
+        canSave={typed !== saved && (typed === '' || (domain !== '' && answer?.available !== false))}
         onSave={() =>
           form.save({ custom_domain: domain }, domain ? 'Custom domain saved!' : 'Custom domain removed')
         }
