@@ -6,6 +6,7 @@ import { toProduct } from '../../data/products/product'
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { lookupGiftVoucher } from '../../data/vouchers/vouchers'
+import { guardTexts } from '../../ui/form/scannedText'
 import { hasUnsavedWork } from '../../ui/layers/unsavedWork'
 import { press, show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'
@@ -83,13 +84,14 @@ test('the next article that is scanned into a new one changes neither its name n
 test('the voucher that is scanned after a refused one is looked up', async () => {
   const till = createTillStore({ id: 7, ...shop })
   onTestFinished(guardForms(till))
+  onTestFinished(guardTexts())
   vi.spyOn(catalogue, 'byCode').mockReturnValue({ matches: [], matchType: 'both' })
   vi.mocked(lookupGiftVoucher).mockRejectedValue(new Refusal('Voucher not found'))
   const data = { remainingCents: 500, usedCodes: [], answer: () => {} }
   openLayer(till, 'voucherTender', data)
   show(<GiftVoucherPrompt till={till} data={data} />)
   const field = page.getByLabelText('Voucher code')
-  for (const [round, code] of ['GV-11112222', 'GV-33334444'].entries()) {
+  for (const [round, code] of ['GV-11112222', 'GV-33334444', '4791234567890'].entries()) {
     for (const [place, key] of [...code, 'Enter'].entries())
       press(field.element() as HTMLInputElement, key, 1000 * round + 5 * place)
     await expect.element(page.getByText('Voucher not found')).toBeVisible()

@@ -91,6 +91,7 @@ export function GiftVoucherPrompt({ till, data }: { till: Till; data: TenderQues
           <ScannedField
             label="Voucher code"
             hideLabel
+            data-takes-scans=""
             className="min-w-0 flex-1"
             placeholder="Scan or type code"
             autoFocus={!data.voucher}

@@ -56,7 +56,8 @@ test.each([
   expect(field.value).toBe('Kamala 5')
 })
 
-test('a field for a code takes each scan in place of the one before', async () => {
+test('a field for a code takes each scan in place of the one before, and none confirms its form', async () => {
+  submit.mockClear()
   function Barcode() {
     const [code, setCode] = useState('4793333333333')
     return <ScannedField label="Barcode" value={code} onChange={setCode} />
@@ -69,11 +70,12 @@ test('a field for a code takes each scan in place of the one before', async () =
   )
   const field = page.getByLabelText('Barcode')
   await field.click()
-  for (const [round, code] of ['4795555555555', '4796666666666'].entries()) {
+  for (const [round, code] of ['4795555555555', 'AB12CD34', 'CUST7', '4796666666666'].entries()) {
     for (const [place, key] of [...code, 'Enter'].entries())
       press(field.element() as HTMLInputElement, key, 1000 * round + 5 * place)
     await expect.element(field).toHaveValue(code)
   }
+  expect(submit).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -13,13 +13,12 @@ const OPEN_FIELD = `textarea, [data-first-code], :not(${WRITTEN_FIELD})`
 /** With the code of the country. */
 const LONGEST_PHONE_NUMBER = 12
 
-function findGoodsScan(event: KeyboardEvent): Scan | null {
+function findCode(event: KeyboardEvent): Scan | null {
   const { key, target } = event
-  const isGuarded = key === 'Enter' && target instanceof Element && !target.matches(OWN_GUARD)
-  const scan = isGuarded ? findScan(event) : null
-  if (!scan || !isScannedCode(scan.code)) return null
-  // A field for codes knows what to do with those of letters.
-  return isGoodsCode(scan.code) || !(target as Element).matches(CODE_FIELD) ? scan : null
+  if (key !== 'Enter' || !(target instanceof Element) || target.matches(OWN_GUARD)) return null
+  const scan = findScan(event)
+  // Elsewhere a short one may be a word that somebody types fast.
+  return scan && (isScannedCode(scan.code) || target.matches(CODE_FIELD)) ? scan : null
 }
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
@@ -40,17 +39,17 @@ function place(scan: Scan, field: TextField): void {
  * key.
  */
 export function keepScanOut(event: ReactKeyboardEvent): void {
-  const scan = findGoodsScan(event.nativeEvent)
+  const scan = findCode(event.nativeEvent)
   if (!scan) return
   event.preventDefault()
   event.stopPropagation()
-  place(scan, event.target as TextField) // `findGoodsScan` has looked at it
+  place(scan, event.target as TextField) // `findCode` has looked at it
 }
 
 /** Nor any other form, and on a page a code stands behind no text. */
 export function guardTexts(): () => void {
   function onKeyDown(event: KeyboardEvent) {
-    const scan = findGoodsScan(event)
+    const scan = findCode(event)
     const field = event.target as TextField // as above
     if (!scan || !field.matches(WRITTEN_FIELD) || field.closest('[data-takes-scans]')) return
     // There Enter would press a button, too.
