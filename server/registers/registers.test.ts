@@ -134,6 +134,18 @@ test('what a closing till has counted lay in its count, whatever the clocks say'
   expect(await register()).toMatchObject({ expected_balance: 350, difference: 0, cash_after_close: -50 })
 })
 
+test('what was sold before a count and paid out after it is missing from neither', async () => {
+  const { update, register, push, addProduct } = await openDrawer()
+  const at = (created_at: string) => ({ created_at, cash_register_id: 'REG-1', payment_method: 'cash' })
+  await push([
+    sale(await addProduct(), 2, at('2026-03-01T11:00:00.000Z')),
+    { ...lunch, data: { ...at('2026-03-01T12:10:00.000Z'), amount: 300 } },
+  ])
+  const known = { expected_balance: 100, total_sales_count: 0, total_expenses: 0 }
+  await update('a', { ...known, status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closing_cash: 400 })
+  expect(await register()).toMatchObject({ expected_balance: 400, difference: 0, cash_after_close: -300 })
+})
+
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 
 test.each([
@@ -216,7 +228,7 @@ test('a correction that was made before the close counts also when it arrives af
   const figures = { expected_balance: 100, difference: 0, total_card_sales: 300 }
   expect(await register()).toMatchObject(figures)
   await edit('2026-03-01T13:00:00.000Z', 'cash')
-  expect(await register()).toMatchObject(figures)
+  expect(await register()).toMatchObject({ ...figures, cash_after_close: 300 })
 })
 
 test('nobody takes money out of a drawer by paying less than nothing, nor unseen by a bill that gives money for no goods', async () => {

@@ -2,7 +2,7 @@ import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { incomeFieldsOf, named, sumFieldsOf } from '../../../common/register/closeFields'
 import { storedCashOf } from '../../../common/register/registerReport'
-import { summarizeRegister } from '../../../common/register/registerSummary'
+import { type RegisterFigures, summarizeRegister } from '../../../common/register/registerSummary'
 import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { getApiDateTimeMs } from '../../../common/time/time'
@@ -83,6 +83,10 @@ const lastMs = ({ sales, customerPayments, expenses }: Taken) =>
     .flatMap(row => [madeMs(row), editedMs(row), deletedMs(row)])
     .reduce((last, ms) => Math.max(last, ms), 0)
 
+/** One sum alone may come about by a sale and its refund, too. */
+const saysTheSame = (closed: ShopRecord, figures: RegisterFigures) =>
+  Object.entries(sumFieldsOf(figures)).every(([name, sum]) => (readNumber(closed[name]) ?? sum) === sum)
+
 /**
  * A close says what its device knew, and its sums follow the bills and expenses that are here: otherwise money could be
  * taken and nothing would be missing. Some of the bills that the device has counted may still be on their way; until then
@@ -98,7 +102,7 @@ export async function figuresOfClose(
   const heard = inEach(taken, rows => rows.filter(row => !late.some(({ id }) => id === row.id)))
   // Clocks differ: where the device has counted just what was here, nothing of that came after its count.
   const isAll =
-    (late.length === 0 || !closed.counted_at) && expected === summarizeRegister(closed, heard).expectedBalance
+    (late.length === 0 || !closed.counted_at) && saysTheSame(closed, summarizeRegister(closed, heard))
   const latestMs = records.time.getTime() + DAY_MS
   const countMs = Math.min(Math.max(countedMs(closed), isAll ? lastMs(heard) : 0), latestMs)
   const ofClose = takenBy(countMs || Number.POSITIVE_INFINITY, taken)
@@ -129,4 +133,10 @@ function incomeAsSaid({ total_sales_count, ...closed }: ShopRecord, here: Record
     Math.max(value, readNumber(closed[name]) ?? value),
   ])
   return { ...Object.fromEntries(most), total_sales_count }
+}
+
+/** What has gone into a closed drawer and out of it since its count, which stands. */
+export async function cashSince(records: RecordWriter, closed: ShopRecord): Promise<Fields> {
+  const { expectedBalance } = summarizeRegister(closed, await readTaken(records, closed))
+  return { cash_after_close: toRupees(readCents(expectedBalance) - readCents(storedCashOf(closed).expected)) }
 }

@@ -3,7 +3,7 @@ import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
-import { countedMs, figuresOfClose, madeMs } from './closeFigures'
+import { cashSince, countedMs, figuresOfClose, madeMs } from './closeFigures'
 import { findAlike } from './find'
 import { bookMissingTakings, bookRecalledCash } from './lateTakings'
 import { recallAdjustment } from './recalledCash'
@@ -33,8 +33,11 @@ export async function expectLateCash(
   for (const register of await drawersOf(records, taken)) {
     const isRecounted = firstMs <= getApiDateTimeMs(register.recalled_at)
     const recalled = isRecounted ? await recallAdjustment(records, register) : {}
+    const latest = { ...register, ...recalled }
     const isCounted = isClosed(register) && !(madeAt && firstMs > countedMs(register))
-    const figures = isCounted ? await figuresOfClose(records, { ...register, ...recalled }, taken) : {}
+    const figures = isCounted
+      ? await figuresOfClose(records, latest, taken)
+      : isClosed(register) && (await cashSince(records, latest))
     const changes = { ...recalled, ...figures }
     const isNews = Object.entries(changes).some(([name, value]) => register[name] !== value)
     const [changed = register] = isNews
