@@ -25,9 +25,9 @@ export function describeWays(till: Till, sums: ReadonlyMap<string, number>): str
 /**
  * Money that was taken and pays for nothing any more goes back the way it came. A voucher gives only what a completed
  * bill needs, so it gets something back only where the `completed` one was an edit. Until then an edited sale keeps its
- * money. Gives what the cashier reads.
+ * money.
  */
-export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[], completed?: Bill): string {
+export function describeHandBack(till: Till, payments: readonly SalePayment[], completed?: Bill): string {
   const sums = new Map<string, number>()
   for (const { method, amount, voucher_code, is_earlier } of payments) {
     if ((voucher_code && !completed?.editingSale) || (is_earlier && !completed)) continue
@@ -35,7 +35,12 @@ export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[],
     if (readCents(amount) > 0) sums.set(way, (sums.get(way) ?? 0) + readCents(amount))
   }
   const ways = describeWays(till, sums)
-  const task = ways && `Give back to the customer: ${ways}`
+  return ways && `Give back to the customer: ${ways}`
+}
+
+/** Gives what the cashier reads. */
+export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[], completed?: Bill): string {
+  const task = describeHandBack(till, payments, completed)
   if (task) showTillTask(task, SHOWN_MS)
   return task
 }

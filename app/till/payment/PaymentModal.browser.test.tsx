@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { shop } from '../../auth/testing'
+import { shop, signIn } from '../../auth/testing'
+import { fill, row } from '../../storage/commits/testing'
 import { show } from '../../ui/testing'
 import { putAtEnd, putOnTop } from '../cart/bill'
 import { toCartLine } from '../cart/line'
@@ -35,6 +36,19 @@ test('goods that came back for more than the new ones cost name the money that t
   show(<PaymentModal till={till} />)
   await expect.element(page.getByText('Total Amount Rs. -150')).toBeVisible()
   await expect.element(page.getByText('Change: Rs. 150')).toBeVisible()
+})
+
+test('of a token only what was paid in cash is change', async () => {
+  signIn()
+  const token = { token_id: 'T1', amount: 150, paid_amount: 150, paid_by: { cash: 50, card: 100 } }
+  await fill({ tables: [row('exchange_tokens', 1, token)] })
+  const till = createTillStore({ id: 7, ...shop })
+  const returned = { quantity: 1, line_total: -150, is_exchange_return: true, exchange_token_id: 'T1' }
+  changeBill(till, bill => putAtEnd(bill, toCartLine(returned)))
+  show(<PaymentModal till={till} />)
+  await expect
+    .element(page.getByText('Change:'))
+    .toHaveTextContent('Change: Rs. 50 · Give back to the customer: Rs. 100 by Card')
 })
 
 test('an online order that is paid at the till names the change of its whole total', async () => {

@@ -8,12 +8,13 @@ import { settle } from '../../../common/sale/newSale'
 import { applyPayments } from '../../../common/sale/payments'
 import { Button } from '../../ui/controls/Button'
 import { type Bill, computeBillTotals } from '../cart/bill'
+import { describeHandBack } from '../cart/handBack'
 import { FigureField } from '../entry/FigureField'
 import { TillSheet } from '../entry/TillSheet'
 import { usePress } from '../keypad/usePress'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { splitTokenRest, type TokenRest } from '../tokens/tokenRest'
+import { paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { asPaidHere } from './confirmMethod'
 import { MethodIcon } from './MethodIcon'
 import { payBill } from './payBill'
@@ -52,11 +53,11 @@ export function PaymentModal({ till }: { till: Till }) {
   const paidCents = paid === null ? dueCents : toCents(paid)
   const isShort = paidCents < dueCents
   const isBarcode = paid !== null && paidCents !== dueCents && isCode(String(paid))
-  const back = useTokenRest(bill, -totalCents)
   // Goods that came back can be worth more than the new ones.
+  const back = useTokenRest(till, bill, -totalCents)
   const inCash = { method: CASH.method_code, amount: toRupees(paidCents) }
   const payments = applyPayments([...paidHere.partialPayments, inCash], totalCents)
-  const change = totalCents < 0 ? back.money : readCents(settle({ payments }, totalCents).change_amount)
+  const change = totalCents < 0 ? back.change : readCents(settle({ payments }, totalCents).change_amount)
   const changeCents = isBarcode ? 0 : change
   const isRefused = isShort || isBarcode
   const close = () => closeLayer(till, 'payment')
@@ -119,7 +120,7 @@ export function PaymentModal({ till }: { till: Till }) {
         value={paid}
         onChange={setPaid}
         fault={isBarcode ? BARCODE : isShort && TOO_LITTLE}
-        help={changeCents > 0 ? `Change: ${money(changeCents)}` : undefined}
+        help={[changeCents > 0 && `Change: ${money(changeCents)}`, back.others].filter(Boolean).join(' · ')}
       />
       <fieldset className="ui-field">
         <legend className="ui-field__label mb-1.25">Payment method</legend>
@@ -138,24 +139,26 @@ export function PaymentModal({ till }: { till: Till }) {
   )
 }
 
-/** Of tokens that are worth more than the new goods: what goes back in money, and with what comes off a debt. */
-function useTokenRest(bill: Bill, restCents: number): { money: number; total: number } {
-  const whole = { money: restCents, total: restCents }
-  const [rest, setRest] = useState(whole)
+/** Of tokens that are worth more than the new goods: what leaves the drawer, goes back otherwise, and is settled in all. */
+function useTokenRest(till: Till, bill: Bill, restCents: number) {
+  const [rest, setRest] = useState<TokenRest | null>(null)
   const hasToken = restCents > 0 && bill.lines.some(line => line.exchange_token_id)
   useEffect(() => {
     let isOver = false
-    const show = ({ money, owedCents }: TokenRest) => {
-      const cents = sumOf([...money.values()], share => share)
-      if (!isOver) setRest({ money: cents, total: cents + owedCents })
-    }
+    const show = (found: TokenRest) => !isOver && setRest(found)
     // Why it cannot be told is said once somebody pays.
     if (hasToken) splitTokenRest(bill, restCents, CASH.method_code).then(show, () => {})
     return () => {
       isOver = true
     }
   }, [bill, restCents, hasToken])
-  return hasToken ? rest : whole
+  if (!hasToken) return { change: restCents, total: restCents, others: '' }
+  if (!rest) return { change: 0, total: restCents, others: '' }
+  return {
+    change: rest.money.get(CASH.method_code) ?? 0,
+    total: sumOf([...rest.money.values()], share => share) + rest.owedCents,
+    others: describeHandBack(till, paidBackBeside(rest, bill), bill),
+  }
 }
 
 interface DialogKeyProps {

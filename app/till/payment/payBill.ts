@@ -22,7 +22,7 @@ import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
-import { splitTokenRest, type TokenRest } from '../tokens/tokenRest'
+import { paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { askVoucherTender } from '../vouchers/voucherTender'
 import { changeOffer, completeSale } from './completeSale'
 import { confirmMethod } from './confirmMethod'
@@ -148,9 +148,7 @@ async function payOut(till: Till, tender: Tender, restCents: number, ports: Sale
   clearSearch(till, tender.typed)
   if (!(await completeSale(till, payments, tender.withReceipt, ports, sold))) return
   if (owedCents > 0) showTillToast(describeOwed(rest), 8000)
-  const others = [...money].filter(([method]) => method !== 'cash')
-  const back = others.map(([method, cents]) => ({ method, amount: toRupees(cents) }))
-  tellInOffer(till, [...bill.partialPayments, ...back], bill)
+  tellInOffer(till, paidBackBeside(rest, bill), bill)
 }
 
 /** The dialog after the payment lies over every other message. */

@@ -1,7 +1,8 @@
 import { isCreditMethod } from '../../../common/customers/credit'
-import { readCents, sumOf } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
+import type { SalePayment } from '../../../common/sale/records'
 import { partOf, payBackMethod, sharesOf } from '../../../common/sale/returnValue'
 import { type ExchangeToken, getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { readReturnableBill, requireOneDebtor } from '../../data/returns/returnableBill'
@@ -45,6 +46,12 @@ export async function splitTokenRest({ lines }: Bill, restCents: number, asked: 
     'What is left is for goods that different customers bought on credit. Use one token at a time, or add goods.',
   )
   return { money, owedCents, debtor: debtor ? customerOf(debtor) : null }
+}
+
+/** What goes back beside the change: the rest that is no cash, and what the customer had paid for this bill already. */
+export function paidBackBeside({ money }: TokenRest, { partialPayments }: Bill): SalePayment[] {
+  const others = [...money].filter(([method]) => method !== 'cash')
+  return [...partialPayments, ...others.map(([method, cents]) => ({ method, amount: toRupees(cents) }))]
 }
 
 /** By which methods a token's goods were paid, and who owes what of it was on credit. */
