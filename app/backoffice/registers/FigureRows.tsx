@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatRupees } from '../../../common/money'
 import { countLinesOf } from '../../../common/register/registerReport'
+import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { classes } from '../../ui/classes'
 
 export interface FigureRow {
@@ -46,6 +47,28 @@ export const countRows = (count: Parameters<typeof countLinesOf>[0]) =>
   countLinesOf(count).map(({ value, pieces, amount }) =>
     amountRow(`Rs. ${value.toLocaleString()} × ${pieces}`, amount),
   )
+
+type DrawerFigures = Pick<
+  RegisterFigures,
+  | 'recallAdjustment'
+  | 'cashFromSales'
+  | 'customerCashPaymentsTotal'
+  | 'totalExpenses'
+  | 'cashRefundAmount'
+  | 'cashIn'
+  | 'cashOut'
+>
+
+/** All that leads from the opening balance to the expected one. */
+export const drawerRows = (figures: DrawerFigures, sales?: FigureRow['opens']): FigureRowList => [
+  ifAny(amountRow, 'Recall cash adjustment', figures.recallAdjustment),
+  ifAny(gainRow, 'Cash From Sales', figures.cashFromSales, { opens: sales }),
+  ifAny(gainRow, 'Customer payments (cash)', figures.customerCashPaymentsTotal),
+  ifAny(lossRow, 'Expenses', figures.totalExpenses),
+  ifAny(lossRow, 'Cash Refunds', figures.cashRefundAmount),
+  ifAny(gainRow, 'Cash In', figures.cashIn),
+  ifAny(lossRow, 'Cash Out', figures.cashOut),
+]
 
 const TONES = { good: 'text-good', bad: 'text-bad' }
 

@@ -4,9 +4,9 @@ import {
   amountRow,
   countRows,
   differenceRow,
+  drawerRows,
   FigureRows,
   FigureSection,
-  gainRow,
   ifAny,
   lossRow,
 } from '../../backoffice/registers/FigureRows'
@@ -85,8 +85,7 @@ function XReport({ report }: { report: XReportPayload }) {
           <FigureRows
             rows={[
               amountRow('Opening Balance', report.openingBalance),
-              ifAny(gainRow, 'Cash From Sales', report.cashFromSales),
-              ifAny(gainRow, 'Cash In', report.cashIn),
+              ...drawerRows(report),
               amountRow('Expected Balance', report.expectedBalance),
               amountRow('Actual Counted Amount', report.actualBalance),
               differenceRow(report.difference),

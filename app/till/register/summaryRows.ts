@@ -4,6 +4,7 @@ import type { RegisterFigures } from '../../../common/register/registerSummary'
 import {
   amountRow,
   differenceRow,
+  drawerRows,
   type FigureRowList,
   gainRow,
   ifAny,
@@ -71,8 +72,7 @@ export function reconciliationRows(
 ): FigureRowList {
   return [
     amountRow('Opening Balance', summary.openingBalance),
-    ifAny(gainRow, 'Cash From Sales', cashSalesOf(summary, isFull)),
-    ifAny(gainRow, 'Cash In', summary.cashIn),
+    ...drawerRows(isFull ? summary : { ...summary, cashFromSales: cashSalesOf(summary, false), cashOut: 0 }),
     amountRow('Expected Balance', summary.expectedBalance),
     amountRow('Actual Counted Amount', counted),
     differenceRow(less(counted, summary.expectedBalance)),

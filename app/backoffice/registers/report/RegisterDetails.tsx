@@ -15,10 +15,10 @@ import {
   amountRow,
   countRows,
   differenceRow,
+  drawerRows,
   type FigureRow,
   type FigureRowList,
   FigureRows,
-  gainRow,
   ifAny,
   lossRow,
 } from '../FigureRows'
@@ -114,20 +114,14 @@ function useCashRows(register: RegisterSession, sales: FigureRow['opens']): Figu
     return [
       first,
       recalled !== null && amountRow('Cash counted at recall', recalled),
-      ifAny(gainRow, 'Cash From Sales', summary.cashFromSales),
+      ...drawerRows(summary),
       amountRow('Expected Balance', summary.expectedBalance, { rank: 'total' }),
     ]
   }
   const report = buildXReportPayload(register)
   return [
     first,
-    ifAny(amountRow, 'Recall cash adjustment', report.recallAdjustment),
-    ifAny(gainRow, 'Cash From Sales', report.cashFromSales, { opens: sales }),
-    ifAny(gainRow, 'Customer payments (cash)', report.customerCashPaymentsTotal),
-    ifAny(lossRow, 'Expenses', report.totalExpenses),
-    ifAny(lossRow, 'Cash Refunds', report.cashRefundAmount),
-    ifAny(gainRow, 'Cash In', report.cashIn),
-    ifAny(lossRow, 'Cash Out', report.cashOut),
+    ...drawerRows(report, sales),
     ifAny(amountRow, 'Expected Balance', report.expectedBalance, { rank: 'total' }),
     counted !== null && amountRow('Actual Counted Amount', counted),
     !!difference && differenceRow(difference),
