@@ -264,14 +264,21 @@ test('what a drawer paid goes to whom its expense names, also when its close did
 })
 
 test('the cash of a till that does not know its account yet reaches it all the same, once', async () => {
-  const { push, storedWithFirst: stored } = await pushingShop()
+  const { owner, push, storedWithFirst: stored } = await pushingShop()
   const opening = { register_number, opened_at: '2026-03-01T04:00:00.000Z', opening_balance: 1000 }
   const closed = { status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closing_cash: 1340 }
   const register: Sent = { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening }
-  await push([register])
-  for (const _lostAnswer of [1, 2])
-    await push([{ ...register, action: 'update', data: { ...closed, close_postings: {} } }])
+  const { new_ids } = await push([register])
+  const close = (changes: object) =>
+    push([{ ...register, action: 'update', data: { ...closed, close_postings: {}, ...changes } }])
+  for (const _lostAnswer of [1, 2]) await close({})
   expect(await stored('accounts')).toMatchObject([{ current_balance: 340 }])
+
+  await owner.call('POST', `/api/v1/cash-registry/${new_ids.reg}/recall`, { cash_count: 1340 })
+  const [recalled] = await stored('cash_registers')
+  const again = { closed_at: new Date().toISOString(), closing_cash: 1500 }
+  await close({ ...again, close_postings: recalled?.close_postings })
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 500 }])
 })
 
 test('a corrected count of a closed drawer reaches the account of its cash', async () => {

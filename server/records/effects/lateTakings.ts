@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
@@ -59,12 +60,20 @@ async function bookRest(
 }
 
 /** A till may not have heard yet which account its cash goes to, nor of all that a recalled drawer held. */
-export async function bookCountedCash(records: RecordWriter, register: ShopRecord): Promise<ShopRecord> {
-  if (register.recalled_at) return bookRecalledCash(records, register)
-  const nothing = { ...register, closing_cash: toRupees(floatCents(register)) }
-  const isBooked = Object.keys(Object(register.close_postings)).some(key => key.startsWith('cash:'))
-  return (!isBooked && (await bookCorrectedCount(records, nothing, register))) || register
+export async function bookCountedCash(
+  records: RecordWriter,
+  open: ShopRecord,
+  closed: ShopRecord,
+): Promise<ShopRecord> {
+  const bookedOf = ({ close_postings }: ShopRecord) =>
+    Object.entries(Object(close_postings)).filter(([key]) => isCash({ key }))
+  const nothing = { ...closed, closing_cash: toRupees(floatCents(closed)) }
+  const isBooked = !isDeepStrictEqual(bookedOf(open), bookedOf(closed))
+  const booked = isBooked ? undefined : await bookCorrectedCount(records, nothing, closed)
+  return bookRecalledCash(records, booked ?? closed)
 }
+
+const isCash = ({ key }: Pick<Posting, 'key'>) => key.startsWith('cash:')
 
 /** Whoever corrects the count of a closed drawer means what its close has booked of the cash, too. */
 export async function bookCorrectedCount(
@@ -73,7 +82,6 @@ export async function bookCorrectedCount(
   after: ShopRecord,
 ): Promise<ShopRecord | undefined> {
   const facts = { ...(await readFacts(records, after)), ...NOTHING_PAID }
-  const isCash = ({ key }: Pick<Posting, 'key'>) => key.startsWith('cash:')
   const bookedFor = ({ closing_cash }: ShopRecord) =>
     sumOf(planClose(facts, readCents(closing_cash)).filter(isCash), ({ type, cents }) =>
       type === 'Expense' ? -cents : cents,

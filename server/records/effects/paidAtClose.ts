@@ -131,7 +131,7 @@ export async function completeClose(
 ): Promise<void> {
   if (!isClosed(after) || !after.close_postings) return
   const isClosing = !isClosed(before)
-  const register = isClosing ? await bookCountedCash(records, after) : after
+  const register = isClosing ? await bookCountedCash(records, before, after) : after
   const isPaidLate = !isClosing && !isDeepStrictEqual(before.other_takings, register.other_takings)
   if (isClosing || isPaidLate) await bookMissingTakings(records, register, isPaidLate)
   if (!isClosing) return
