@@ -8,6 +8,7 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import { askForRegisterChange } from '../../data/registers/registerChange'
 import { setTillCashierSource } from '../../data/registers/session'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
+import { getOrCreatePosDeviceId } from '../../foundation/device'
 import { emitAppEvent } from '../../foundation/events'
 import { storeChoice } from '../../printing/printers/printerChoice'
 import { fill, row, shop } from '../../storage/commits/testing'
@@ -137,15 +138,40 @@ test('an owner sells under his own name where cashiers have PINs, and opens a dr
   await shown('Cashier Login').toBeVisible()
 })
 
-test('an owner with a drawer at each of two tills goes on in that of this one', async () => {
-  const openedAgo = (ms: number) => ({ opened_at: new Date(Date.now() - ms).toISOString() })
-  const open = [register(1, openedAgo(1000)), register(2, openedAgo(0))]
+const sellsInto = (number: string) => async () => {
+  await gone()
+  await currentNumber().toBe(number)
+}
+
+test.each<[string, { chosen: string; isHere: boolean; ends: () => Promise<unknown> }]>([
+  ['goes on in the one that was chosen here', { chosen: 'REG-1', isHere: false, ends: sellsInto('REG-1') }],
+  [
+    'goes on in that of this one after a cashier has served there',
+    { chosen: 'REG-3', isHere: true, ends: sellsInto('REG-1') },
+  ],
+  [
+    'chooses at a third one',
+    {
+      chosen: 'REG-3',
+      isHere: false,
+      ends: () => expect.element(page.getByText('Use register or create new'), waiting).toBeVisible(),
+    },
+  ],
+])('an owner with a drawer at each of two tills %s', async (_, { chosen, isHere, ends }) => {
+  const openedOn = (opened_device_id: string, msAgo: number) => ({
+    opened_device_id,
+    opened_at: new Date(Date.now() - msAgo).toISOString(),
+  })
+  const open = [
+    register(1, openedOn(isHere ? getOrCreatePosDeviceId() : 'another', 1000)),
+    register(2, openedOn('office', 0)),
+    register(3, { ...openedOn('another', 2000), employee_id: 31 }),
+  ]
   await fill({ tables: [cashier(31, 'Amal', '1234'), ...open] })
-  setSelectedCashierFromSession({ ...shop, register_number: 'REG-1', cashier_id: 7 })
+  setSelectedCashierFromSession({ ...shop, register_number: chosen, cashier_id: 7 })
   show(<PosPage user={user} onBack={() => {}} />)
   await page.getByRole('button', { name: 'Sell as myself' }).click()
-  await gone()
-  await currentNumber().toBe('REG-1')
+  await ends()
 })
 
 test('a recalled drawer is opened for its holder, not for the first in the list', async () => {

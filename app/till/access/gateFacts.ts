@@ -8,7 +8,7 @@ import {
 import { findRegisterOfCashier, findRegisterOfUser } from '../../data/registers/openRegisters'
 import type { RegisterSession } from '../../data/registers/session'
 import { getSelectedCashierId, getSelectedCashRegisterNumber } from '../../data/selectedCashier'
-import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { canUseRegisterOnThisDevice, wasOpenedOnThisDevice } from '../../foundation/device'
 import {
   ensureSkipCashRegistryDay,
   isSkipCashRegistryEnabled,
@@ -48,6 +48,8 @@ export async function collectPosGateFacts(till: Till, intent: GateIntent): Promi
       : findRegisterOfUser(openRegisters, till.scope.id, null)
   const isDoubtful = (register: RegisterSession | null) =>
     !cashier && register !== null && isOfStranger(register, employees)
+  const own = isOwnerOrAdmin && !cashier ? openRegisters.filter(one => isOwnDrawer(till, one)) : []
+  const current = own.length > 1 ? findOfThisTill(own) : currentSession
   const use = ownRegister && canUseRegisterOnThisDevice(ownRegister, { isOwnerOrAdmin })
   return {
     intent,
@@ -59,7 +61,7 @@ export async function collectPosGateFacts(till: Till, intent: GateIntent): Promi
     ownRegister: isDoubtful(ownRegister) ? null : ownRegister,
     ownRegisterFault: use?.ok === false ? use.message : null,
     selectedRegister: findSelected(openRegisters, till.scope.branch_id),
-    currentSession: isDoubtful(currentSession) ? null : currentSession,
+    currentSession: isDoubtful(current) ? null : current,
     isOwnInDoubt: isDoubtful(ownRegister),
     openRegisters,
     wasClosedHere: wasClosedByHand(till.scope.branch_id),
@@ -73,6 +75,16 @@ export function registersFor(
   cashier: ReturnType<typeof readPosCashierSession>,
 ): RegisterSession[] {
   return registers.filter(register => !cashier || findRegisterOfCashier([register], cashier, null))
+}
+
+/** Opened by an owner for himself: those of cashiers may lie under his account, too. */
+export const isOwnDrawer = ({ scope }: Till, { cashier_id, employee_id }: RegisterSession) =>
+  !employee_id && Number(cashier_id) === Number(scope.id)
+
+/** An owner may have a drawer at each till, and sells into that of another one by choice only. */
+function findOfThisTill(registers: readonly RegisterSession[]): RegisterSession | null {
+  const [found, another] = registers.filter(wasOpenedOnThisDevice)
+  return found && !another ? found : null
 }
 
 /** Its employee has not come to this device yet, and may have a PIN. */

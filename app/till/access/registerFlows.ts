@@ -12,7 +12,7 @@ import {
   temporaryLogoffPosCashier,
 } from './cashierSession'
 import { clearRegisterDateMismatchDismiss } from './followRegisterAge'
-import { findSelected } from './gateFacts'
+import { findSelected, isOwnDrawer } from './gateFacts'
 import { lookAgain, runPosSessionGate } from './runGate'
 
 // What the till does with the outcome of its dialogs about cashier and register.
@@ -24,9 +24,10 @@ export async function enterAsCashier(till: Till, wasLocked: boolean): Promise<vo
 }
 
 /** An owner may have one at each till: he goes on in that of this one. */
-async function hasChosenOwnDrawer({ scope }: Till): Promise<boolean> {
-  const chosen = readPosCashierSession() ? null : findSelected(await getAllOpenRegisters(), scope.branch_id)
-  return chosen !== null && !chosen.employee_id && Number(chosen.cashier_id) === Number(scope.id)
+async function hasChosenOwnDrawer(till: Till): Promise<boolean> {
+  if (readPosCashierSession()) return false
+  const chosen = findSelected(await getAllOpenRegisters(), till.scope.branch_id)
+  return chosen !== null && isOwnDrawer(till, chosen)
 }
 
 /** Without a cashier nobody sells here, so the till is left. */
