@@ -19,7 +19,7 @@ import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { isAddingStock } from '../stock/addStock'
 import { isEmployeeSearch } from './clockEmployee'
-import { takeProduct, takeResult } from './enter'
+import { NO_PRODUCTS_YET, takeProduct, takeResult } from './enter'
 import { type CardAction, ResultCard } from './ResultCard'
 import { SearchHistory } from './SearchHistory'
 
@@ -63,7 +63,8 @@ function Results({ till, typed }: { till: Till; typed: string }) {
   if (catalogue.all().length === 0 && readSetting(DATABASE_BLOCKED_KEY) === 'true')
     return <p className="p-4">{STORAGE_FAULT}</p>
   // Nobody is invited to enter anew what the shop has.
-  if (results.length === 0 && (areComing || !isWhole)) return <p className="p-4">Loading products…</p>
+  if (results.length === 0 && (areComing || !isWhole))
+    return <p className="p-4">{areComing && !navigator.onLine ? NO_PRODUCTS_YET : 'Loading products…'}</p>
   return (
     <ul className="till-results__grid">
       {results.map((product, position) => {

@@ -24,6 +24,7 @@ import { handleGiftVoucherScan } from '../vouchers/scanVoucher'
 import { clockEmployeeFromPos, enterEmployee } from './clockEmployee'
 import { recordSearchHistory } from './searchHistory'
 
+export const NO_PRODUCTS_YET = 'The products are not on this device yet. Connect it to the internet once.'
 const NOT_FOUND_MS = 6000
 
 /** The Enter key, on the keypad or the keyboard: confirms the figure being entered, or does what the text says. */
@@ -185,7 +186,7 @@ async function lookUpCode(
     showScanFault(
       navigator.onLine
         ? 'The products are still on their way to this device. Scan it again in a moment.'
-        : 'The products are not on this device yet. Connect it to the internet once.',
+        : NO_PRODUCTS_YET,
       5000,
     )
   else if (!catalogue.isRead())
