@@ -146,6 +146,23 @@ test('what was sold before a count and paid out after it is missing from neither
   expect(await register()).toMatchObject({ expected_balance: 400, difference: 0, cash_after_close: -300 })
 })
 
+test('a till whose slow clock was put right, and one that deleted an expense before the count, leave no difference', async () => {
+  const { update, register, push, addProduct } = await openDrawer()
+  const at = (time: string) => ({
+    ...{ created_at: `2026-03-01T${time}:00.000Z`, cash_register_id: 'REG-1', payment_method: 'cash' },
+  })
+  const soap = await addProduct()
+  const known = { ...lunch, local_id: 'known', data: { ...at('12:04'), amount: 20 } }
+  const mistake = { ...lunch, local_id: 'mistake', data: { ...at('11:00'), amount: 50 } }
+  await push([sale(soap, 2, at('11:30')), known, mistake, sale(soap, 1, at('12:08'))])
+  // Counted at 12:06, by a clock that was at 11:56 then.
+  const said = { expected_balance: 330, total_sales_count: 1, total_expenses: 70, difference: 50 }
+  await update('a', { ...said, status: 'closed', closed_at: '2026-03-01T11:56:00.000Z', closing_cash: 380 })
+  expect(await register()).toMatchObject({ expected_balance: 330, difference: 50, cash_after_close: 150 })
+  await push([{ ...mistake, action: 'delete', client_timestamp: '2026-03-01T11:40:00.000Z' }])
+  expect(await register()).toMatchObject({ expected_balance: 380, difference: 0, cash_after_close: 150 })
+})
+
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 
 test.each([

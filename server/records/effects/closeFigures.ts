@@ -42,7 +42,8 @@ function editedMs({ original_bill_data }: ShopRecord): number {
   const { edit_made_at, edited_at } = Object(original_bill_data)
   return getApiDateTimeMs(edit_made_at ?? edited_at)
 }
-const deletedMs = (row: ShopRecord) => getApiDateTimeMs(row.deleted_at)
+const deletedMs = ({ deleted_at, delete_made_at }: ShopRecord) =>
+  getApiDateTimeMs(deleted_at && (delete_made_at ?? deleted_at))
 
 type Taken = Record<'sales' | 'customerPayments' | 'expenses', ShopRecord[]>
 
@@ -78,14 +79,27 @@ function asCounted(row: ShopRecord, timeMs: number): ShopRecord {
   return { ...row, total_amount, payment_method, deleted_at }
 }
 
-const lastMs = ({ sales, customerPayments, expenses }: Taken) =>
-  [...sales, ...customerPayments, ...expenses]
-    .flatMap(row => [madeMs(row), editedMs(row), deletedMs(row)])
-    .reduce((last, ms) => Math.max(last, ms), 0)
-
 /** One sum alone may come about by a sale and its refund, too. */
 const saysTheSame = (closed: ShopRecord, figures: RegisterFigures) =>
   Object.entries(sumFieldsOf(figures)).every(([name, sum]) => (readNumber(closed[name]) ?? sum) === sum)
+
+/** Each costs a look at the whole drawer. */
+const MOST_TIMES = 50
+
+/**
+ * Clocks differ, and a slow one may be right again when its close arrives: the count held what came before it if the sums
+ * that its device has sent are those of just that.
+ */
+function timeOfCount(closed: ShopRecord, taken: Taken): number {
+  const saidMs = countedMs(closed)
+  const later = Object.values(taken)
+    .flat()
+    .flatMap(row => [madeMs(row), editedMs(row), deletedMs(row)])
+    .filter(ms => ms > saidMs)
+    .sort((a, b) => a - b)
+  const times = [saidMs, ...later.slice(0, MOST_TIMES), ...later.slice(-1)]
+  return times.find(ms => saysTheSame(closed, summarizeRegister(closed, takenBy(ms, taken)))) ?? saidMs
+}
 
 /**
  * A close says what its device knew, and its sums follow the bills and expenses that are here: otherwise money could be
@@ -100,11 +114,9 @@ export async function figuresOfClose(
   const taken = await readTaken(records, closed)
   const { expected, counted: cash } = storedCashOf(closed)
   const heard = inEach(taken, rows => rows.filter(row => !late.some(({ id }) => id === row.id)))
-  // Clocks differ: where the device has counted just what was here, nothing of that came after its count.
-  const isAll =
-    (late.length === 0 || !closed.counted_at) && saysTheSame(closed, summarizeRegister(closed, heard))
+  const isNew = late.length === 0 || !closed.counted_at
   const latestMs = records.time.getTime() + DAY_MS
-  const countMs = Math.min(Math.max(countedMs(closed), isAll ? lastMs(heard) : 0), latestMs)
+  const countMs = Math.min(isNew ? timeOfCount(closed, heard) : countedMs(closed), latestMs)
   const ofClose = takenBy(countMs || Number.POSITIVE_INFINITY, taken)
   const all = summarizeRegister(closed, taken)
   const known = summarizeRegister(closed, ofClose)
