@@ -136,6 +136,17 @@ for (const way of ['keyboard', 'touch', 'keyboard, offline'] as const)
     await cashier.giveBack('Refund', /Tea/)
     await cashier.enter(`#${number}`)
     await cashier.giveBack('Exchange', /Soap/)
+    if (isOffline) {
+      // The token arrives ahead of the edit of its bill.
+      device.network.restore()
+      const billOfToken = async () =>
+        (await serverRecords(page, 'exchange_tokens')).map(({ status, sale_id }) => [
+          status,
+          Boolean(sale_id),
+        ])
+      await expect.poll(billOfToken, patience).toEqual([['pending', true]])
+      device.network.cut()
+    }
 
     await cashier.sell('SOAP1', 100)
     await cashier.sell('TEA01', 150)

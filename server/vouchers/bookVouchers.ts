@@ -3,13 +3,14 @@ import { readCents, sumOf, toRupees } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
+import { partOf } from '../../common/sale/returnValue'
 import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
-import { returnedCents } from '../records/effects/returns'
+import { ROUNDED_CENTS, returnedCents, returnsUpTo } from '../records/effects/returns'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
@@ -117,8 +118,8 @@ async function readFirstSpends(
 }
 
 /**
- * What the exchange tokens on these bills are worth, in cents by their ids. Each pays for one bill, also where its till does
- * not say that it was used.
+ * What had been paid for the goods of the exchange tokens on these bills, in cents by their ids. Each pays for one bill, also
+ * where its till does not say that it was used.
  */
 export async function readTokens(
   records: RecordWriter,
@@ -142,7 +143,9 @@ export async function readTokens(
   const worth = new Map<string, number>()
   for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
     const cents = readCents(token.amount ?? token.exchange_value)
-    worth.set(String(token.token_id), Math.min(cents, await returnedCents(records, token)))
+    const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
+    const back = await returnedCents(records, token, await returnsUpTo(records, token, token.sale_id))
+    worth.set(String(token.token_id), cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid)
   }
   return worth
 }
@@ -152,17 +155,25 @@ const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
 /** What a bill leaves for the vouchers on it, once its goods are paid. Goods that came back pay as far as a token says so. */
 export function centsForVouchers(bill: Bill, tokens: Map<string, number>): number {
   if (!isReportableSale({ ...bill, deleted_at: null }) || isRefundReceipt(bill)) return 0
-  let goods = 0
+  const goods = sumOf(readStoredList<Fields>(bill.items), line =>
+    getGiftVoucherCodeFromLine(line) ? 0 : Math.max(0, readCents(line.line_total)),
+  )
+  const goodsPaid = Math.max(0, goods - Math.max(0, readCents(bill.discount_amount)))
+  return Math.max(0, readCents(bill.total_amount) + handedInCents(bill, tokens) - goodsPaid)
+}
+
+/** What the tokens on a bill pay of it. They pay once. */
+export function handedInCents(bill: Bill, tokens: Map<string, number>): number {
   const back = new Map<string, number>()
   for (const line of readStoredList<Fields>(bill.items)) {
     const cents = readCents(line.line_total)
     if (cents < 0) back.set(tokenOf(line), (back.get(tokenOf(line)) ?? 0) - cents)
-    else if (!getGiftVoucherCodeFromLine(line)) goods += cents
   }
-  const returned = sumOf([...back], ([token, cents]) => Math.min(cents, tokens.get(token) ?? 0))
-  for (const token of back.keys()) tokens.delete(token)
-  const goodsPaid = Math.max(0, goods - Math.max(0, readCents(bill.discount_amount)))
-  return Math.max(0, readCents(bill.total_amount) + returned - goodsPaid)
+  return sumOf([...back], ([token, cents]) => {
+    const worth = Math.min(cents, tokens.get(token) ?? 0)
+    tokens.delete(token)
+    return worth
+  })
 }
 
 /**
@@ -185,7 +196,10 @@ async function unpaidCents(records: RecordWriter, bill: Bill, left: Map<string, 
   return Math.max(0, byVoucher - spent) + Math.max(0, onCredit - owed)
 }
 
-async function hasDebtor(records: RecordWriter, { business_id, ...bill }: Bill): Promise<boolean> {
+export async function hasDebtor(
+  records: RecordWriter,
+  { business_id, ...bill }: Pick<Bill, 'business_id'> & Fields,
+): Promise<boolean> {
   const [kind, id] = bill.employee_id
     ? (['employees', bill.employee_id] as const)
     : (['customers', bill.customer_id] as const)
@@ -194,10 +208,16 @@ async function hasDebtor(records: RecordWriter, { business_id, ...bill }: Bill):
   return (await findRecord(records, kind, business_id, Number(id))) !== undefined
 }
 
-/** Older tills take a discount on the bill off its vouchers too. The customer has paid the rest, and holds the card. */
+/**
+ * Older tills take a discount on the bill off its vouchers too, and for a token every till gives the price that its goods
+ * had before the discount on theirs. The customer has paid the rest, and holds the card.
+ */
 const isReducedBy = (bill: Bill, voucher: GiftVoucher, paidCents: number): boolean => {
   const missing = readCents(voucher.initial_value) - paidCents
-  return paidCents > 0 && missing > 0 && missing <= readCents(bill.discount_amount)
+  const handedIn = sumOf(readStoredList<Fields>(bill.items), line =>
+    Math.max(0, 0 - readCents(line.line_total)),
+  )
+  return paidCents > 0 && missing > 0 && missing <= readCents(bill.discount_amount) + handedIn
 }
 
 /** The bill did not pay for it, so it stays unsold. What was paid tells a later bill that no sale is on its way. */
@@ -219,7 +239,7 @@ function troubleOf(
   if (move.sold && paidCents < worth) {
     const [paid, price] = [toRupees(paidCents), voucher.initial_value].map(formatVoucherMoney)
     return isReduced
-      ? `is worth ${paid}, since a discount on the bill came off its price of ${price}`
+      ? `is worth ${paid}, since a discount came off its price of ${price}`
       : `stays unsold, since ${paid} was paid for it in place of ${price}`
   }
   if (move.sold) return null

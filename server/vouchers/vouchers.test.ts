@@ -194,10 +194,22 @@ test('whoever sells a voucher that was spent before is told, and the customer wi
   )
 })
 
-test('a voucher of which an older till took a discount is worth what the customer paid for it', async () => {
+test.each([
+  ['an older till took a discount', { items: [], discount_amount: 100, total_amount: 900 }],
+  [
+    'a token has paid, for goods with a discount',
+    { items: [{ exchange_token_id: 'EXCH-1', line_total: -1000 }], total_amount: 0, payments: [] },
+  ],
+])('a voucher for which %s is worth what the customer paid', async (_, reduced) => {
   const { generate, push, lookUp, get } = await voucherShop()
   const [{ code, id }] = await generate(1)
-  const reduced = { items: [], discount_amount: 100, total_amount: 900 }
+  const line = { local_id: 'radio', product_name: 'Radio', quantity: 1, line_total: 1000 }
+  const radio = sale(0, 1, { discount_amount: 100, total_amount: 900, items: [line] })
+  const token = {
+    ...{ token_id: 'EXCH-1', amount: 1000, paid_amount: 900, local_sale_id: radio.local_id },
+    products: [{ sale_item_local_id: 'radio', quantity: 1 }],
+  }
+  await push([radio, { entity: 'exchange_token', action: 'create', local_id: 'EXCH-1', data: token }])
   const { conflicts } = await push([selling(code, {}, reduced), spending(code, 400)])
   expect(conflicts).toEqual([
     expect.objectContaining({ message: expect.stringContaining('is worth Rs. 900.00') }),

@@ -24,9 +24,9 @@ export function whyNotRedeem(till: Till, token: ExchangeToken): string | null {
   if (status === 'completed')
     return `This exchange token has already been used${bill ? ` in bill: ${bill}` : ''}.`
   if (status === 'cancelled') return 'This exchange token has been cancelled.'
-  // The server compares its worth with the bill, once that is there. Only its own copies say whether they were deleted.
-  if (token.deleted_at !== undefined && !isServerId(token.sale_id) && token.local_sale_id)
-    return 'The bill of this exchange token has not arrived yet. Please try again in a moment.'
+  // The server names the bill once the goods are on it. Only its own copies say whether they were deleted.
+  if (token.deleted_at !== undefined && !isServerId(token.sale_id))
+    return 'The goods of this exchange token are not on a bill that the server knows yet. Let the till that made it sync, then try again.'
   return isOfBranch(till, token) ? null : 'Exchange token belongs to another branch'
 }
 

@@ -10,6 +10,7 @@ import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
+import { spendTokens } from './exchangeTokens'
 import { editedAndReturned, returnsUpTo } from './returns'
 import { linesOf, paymentsOf } from './sales'
 
@@ -35,7 +36,10 @@ export async function changeSale(
     ...(await formerBill(records, sale, { ...others, items }, personId)),
   }
   const bill = { ...sale, ...fields }
-  if (Array.isArray(items)) await replaceLines(records, bill, items, moved_stock)
+  if (Array.isArray(items)) {
+    await replaceLines(records, bill, items, moved_stock)
+    await spendTokens(records, bill, items)
+  }
   if (Array.isArray(fields.payments) && !isDeepStrictEqual(fields.payments, sale.payments)) {
     await deleteParts(records, 'sale_payments', await partsOf(records, 'sale_payments', sale))
     await records.createAll(paymentsOf(bill, fields.payments))

@@ -6,6 +6,7 @@ import { bookingClosesOnce } from './closePostings'
 import { customerPayments } from './customerPayments'
 import { customers, withDebts } from './debts'
 import type { Effects } from './effects'
+import { exchangeTokens, spendTokens } from './exchangeTokens'
 import { expenses } from './expenses'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
@@ -16,7 +17,7 @@ import { completeClose } from './paidAtClose'
 import { dayOffs, loans, salaryPayments } from './payroll'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
-import { exchangeTokens, refundItems, saleLines } from './returns'
+import { refundItems, saleLines } from './returns'
 import { bookSales, readSoldProducts } from './sales'
 import { categories, paymentMethods, stickerSettings, suppliers } from './settings'
 import { employees } from './staff'
@@ -28,6 +29,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   sales: withDebts('sales', {
     async create(records, rows) {
       const sales = await bookSales(records, rows)
+      for (const row of rows) await spendTokens(records, row, row.items)
       await bookLateTakings(records, sales)
       return sales
     },

@@ -1,4 +1,4 @@
-import { readCents, sumOf } from '../../../common/money'
+import { sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
@@ -95,7 +95,7 @@ async function refundsUpTo(records: Queries, last: ShopRecord, saleId: unknown):
   return rows.map(({ data }) => data)
 }
 
-const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
+export const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
 
 /** What had come back of a bill once this record was stored, also of lines that an edit has replaced since. */
 export async function returnsUpTo(
@@ -115,7 +115,7 @@ export const editedAndReturned = ({ sale_number }: ShopRecord) =>
   `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
 
 /** Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. */
-async function findOverReturn(
+export async function findOverReturn(
   records: Queries,
   created: ShopRecord,
   saleId: unknown,
@@ -145,19 +145,22 @@ async function findOverReturn(
   return undefined
 }
 
-/** What the goods of a token had cost on the bill that it names. `isOnce`: as far as they had not come back before. */
+/** Tills round each line to the cent. */
+export const ROUNDED_CENTS = 100
+
+/** What the goods of a token had cost on the bill that it names, as far as they had not come back `earlier`. */
 export async function returnedCents(
   records: Queries,
-  token: ShopRecord,
-  { isOnce = true } = {},
+  token: Pick<ShopRecord, 'business_id'> & Fields,
+  earlier: readonly EarlierReturn[],
 ): Promise<number> {
   if (!isServerId(token.sale_id)) return 0
   const standing = await linesOfSale(records, token.business_id, token.sale_id)
   const lines = [...standing, ...(await linesOfSale(records, token.business_id, token.sale_id, 'replaced'))]
-  const earlier = isOnce ? await returnsUpTo(records, token, token.sale_id) : []
   const returned = returnedQuantities(lines, earlier)
   return sumOf(productsOf(token), one => {
-    const position = lines.findIndex(line => isReturnOf(line, one))
+    const own = lines.findIndex(line => isReturnOf(line, one))
+    const position = own >= 0 ? own : lines.findIndex(line => isSameGoods(line, one))
     const line = lines[position]
     if (!line) return 0
     const sold = soldQuantityOf(line)
@@ -212,67 +215,4 @@ async function markRefunded(records: RecordWriter, last: ShopRecord, saleId: unk
   )
   if (!sale.is_refund && sold.every(line => line.is_refund || whole.includes(line)))
     await records.updateAll('sales', [{ record: sale, changes }])
-}
-
-const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
-  (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
-
-/** Tills round each line to the cent. */
-const ROUNDED_CENTS = 100
-
-/**
- * Every till takes a token for goods and cash. One that is worth more than its goods had cost on their bill, or names no
- * bill, was not made of goods that came back.
- */
-async function isMadeUp(records: Queries, token: ShopRecord): Promise<boolean> {
-  if (token.status !== 'pending') return false
-  // Its bill may still be on the way.
-  if (!isServerId(token.sale_id)) return !token.local_sale_id
-  const asked = Math.max(
-    ...[token.amount, token.exchange_value].map(readCents),
-    sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
-  )
-  const soldCents = await returnedCents(records, token, { isOnce: false })
-  const paidCents = soldCents * Math.max(1, await paidShareOf(records, token))
-  return asked > soldCents + ROUNDED_CENTS || readCents(token.paid_amount) > paidCents + ROUNDED_CENTS
-}
-
-/** What its bill came to for each rupee of its lines: with tax it is more than one. */
-async function paidShareOf(records: Queries, { business_id, sale_id }: ShopRecord): Promise<number> {
-  const [sale, lines] = await Promise.all([
-    findRecord(records, 'sales', business_id, Number(sale_id)),
-    linesOfSale(records, business_id, sale_id),
-  ])
-  const goods = sumOf(lines, line => Math.max(0, lineValueCents(line)))
-  const handedIn = sumOf(lines, line => Math.max(0, 0 - lineValueCents(line)))
-  return sale && goods > 0 ? (readCents(sale.total_amount) + handedIn) / goods : 1
-}
-
-/** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */
-export const exchangeTokens: Effects = {
-  find: findToken,
-  findTwin: (records, { token_id }, place) => findToken(records, { token_id }, place),
-  async create(records, rows) {
-    const created: ShopRecord[] = []
-    for (const token of await records.createAll(rows)) {
-      const [cancelled = token] = (await isMadeUp(records, token))
-        ? await records.updateAll('exchange_tokens', [{ record: token, changes: { status: 'cancelled' } }])
-        : []
-      created.push(cancelled)
-    }
-    return created
-  },
-  conflictOf: (records, token) => findOverReturn(records, token, token.sale_id, productsOf(token)),
-  clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
-    if (status !== 'completed' || !second || second === first) return undefined
-    return `Exchange token ${token_number ?? token_id} had already paid for bill ${first} and was used again on bill ${second}. Both bills were kept: please check them.`
-  },
-  change(_records, token, sent) {
-    // It is worth what its goods were, whatever a device says later.
-    const { amount, exchange_value, paid_amount, paid_by, products, ...changes } = sent
-    if (token.status !== 'completed') return changes
-    const { status, new_bill_number, completed_at, ...others } = changes
-    const isOtherBill = new_bill_number !== undefined && new_bill_number !== token.new_bill_number
-    return isOtherBill ? null : others
-  },
 }

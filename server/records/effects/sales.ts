@@ -2,13 +2,15 @@ import { readCents } from '../../../common/money'
 import { moveStock, soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { isRefundReceipt } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
 import type { Queries } from '../../database/database'
-import { bookVouchers } from '../../vouchers/bookVouchers'
+import { bookVouchers, handedInCents, readTokens } from '../../vouchers/bookVouchers'
 import { findRecords } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
+import { ROUNDED_CENTS } from './returns'
 
 /** A bill that has its id already. */
 type Bill = Pick<ShopRecord, 'business_id' | 'branch_id' | 'id' | 'local_id' | 'created_at'> & Fields
@@ -27,13 +29,11 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
       local_id: row.local_id ?? null,
     })
     const lines = linesOf(bill, bill.items)
-    if (paysOutUnseen(bill, lines)) Object.assign(bill, { is_refund: true, is_exchange: false })
     return { bill, lines }
   })
-  await bookVouchers(
-    records,
-    bills.map(({ bill }) => bill),
-  )
+  const booked = bills.map(({ bill }) => bill)
+  await nameRefunds(records, booked)
+  await bookVouchers(records, booked)
   const shelf = await Shelf.read(
     records,
     bills.flatMap(({ lines }) => lines),
@@ -50,8 +50,14 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
 }
 
 /** Money that goes out for no goods that came back is a refund, which reports and registers name. */
-const paysOutUnseen = (bill: Bill, lines: Fields[]) =>
-  readCents(bill.total_amount) < 0 && !lines.some(line => readCents(line.line_total) < 0)
+async function nameRefunds(records: RecordWriter, bills: Bill[]): Promise<void> {
+  const paying = bills.filter(bill => readCents(bill.total_amount) < 0 && !isRefundReceipt(bill))
+  if (!paying[0]) return
+  const tokens = await readTokens(records, paying[0].business_id, paying)
+  for (const bill of paying)
+    if (readCents(bill.total_amount) + handedInCents(bill, tokens) < -ROUNDED_CENTS)
+      Object.assign(bill, { is_refund: true, is_exchange: false })
+}
 
 export const readSoldProducts = (queries: Queries, businessId: number, bills: Fields[]) =>
   productsOf(

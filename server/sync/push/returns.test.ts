@@ -50,31 +50,6 @@ test.each([
   },
 )
 
-test('no till takes an exchange token that is worth more than its goods had cost', async () => {
-  const { push, stored, addProduct } = await pushingShop()
-  const product_id = await addProduct()
-  // With tax.
-  const bill = sale(product_id, 3, { total_amount: 495 })
-  await push([bill])
-  const [line] = [{ sale_item_local_id: `${bill.local_id}-item-0`, product_id, quantity: 2 }]
-  const token = (amount: number, more: object) =>
-    create('exchange_token', {
-      ...{ token_id: unique('EXCH'), status: 'pending', amount, products: [{ ...line, line_total: amount }] },
-      ...more,
-    })
-  const ofBill = { local_sale_id: bill.local_id }
-  const answer = await push([
-    token(300, { ...ofBill, paid_amount: 330 }),
-    token(300, { ...ofBill, paid_amount: 495 }),
-    token(5000, ofBill),
-    token(300, {}),
-    token(300, { local_sale_id: 'coming' }),
-  ])
-  expect(answer.errors).toEqual([])
-  const tokens = await stored('exchange_tokens')
-  expect(tokens.map(({ status }) => status)).toEqual(['pending', ...Array(3).fill('cancelled'), 'pending'])
-})
-
 test.each([
   ['refund', 'edit'],
   ['edit', 'refund'],

@@ -47,6 +47,8 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   if (changes && sent.madeAt && IN_A_DRAWER.includes(kind))
     await expectLateCash(records, [after], sent.madeAt)
   await awaitReferences(records, [{ kind, record: after }])
+  // Exchange tokens wait for their goods, which an edit may have brought.
+  if (kind === 'sales' && after.local_id) work.created.push({ kind, localId: after.local_id, id: after.id })
   await rememberChange(records, record, { key, names: Object.keys(changes ?? {}), by: deviceId })
   const at = sent.madeAt ?? records.time.toISOString()
   if (changes) work.happened.push({ kind, record: after, before: record, sent: change.fields, at })

@@ -1,0 +1,99 @@
+import { creditCentsOf } from '../../../common/customers/credit'
+import { readCents, sumOf, toRupees } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { isReportableSale } from '../../../common/sale/classification'
+import { lineValueCents } from '../../../common/sale/returnValue'
+import { plainText } from '../../../common/text/cleanText'
+import { readStoredList } from '../../../common/text/storedJson'
+import { hasDebtor, readTokens } from '../../vouchers/bookVouchers'
+import { awaitReferences } from '../localIds'
+import { findRecord, type RecordRow, toRecord } from '../read'
+import type { RecordWriter } from '../write'
+import type { Effects, Fields } from './effects'
+import { findAlike } from './find'
+import { findOverReturn, linesOfSale, productsOf, ROUNDED_CENTS, returnedCents } from './returns'
+
+const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
+  (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
+
+/**
+ * Tills take a token for goods and cash as soon as it has the id of its bill. It gets that when the goods that came back
+ * are on the bill at that price: an edit may bring them later, and for what somebody has made up it waits for ever.
+ */
+async function fitToBill(
+  records: RecordWriter,
+  token: Pick<ShopRecord, 'business_id'> & Fields,
+): Promise<Fields> {
+  const { business_id, sale_id, amount, exchange_value, paid_amount } = token
+  const sale = isServerId(sale_id) && (await findRecord(records, 'sales', business_id, Number(sale_id)))
+  if (!sale) return { sale_id: null }
+  const asked = Math.max(
+    ...[amount, exchange_value].map(readCents),
+    sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
+  )
+  const isSold = isReportableSale(sale) && (creditCentsOf(sale) <= 0 || (await hasDebtor(records, sale)))
+  if (!isSold || asked > (await returnedCents(records, token, [])) + ROUNDED_CENTS)
+    return { sale_id: null, local_sale_id: sale.local_id }
+
+  // With tax more was paid than the goods had cost; of what was given away, nothing.
+  const items = await linesOfSale(records, business_id, sale.id)
+  const goods = sumOf(items, line => Math.max(0, lineValueCents(line)))
+  const handedIn = await readTokens(records, business_id, [{ ...sale, items }])
+  const paid = readCents(sale.total_amount) + sumOf([...handedIn.values()], cents => cents)
+  const most = Math.max(0, Math.min(paid, asked * Math.max(1, paid / (goods || 1))))
+  const isMore = readCents(paid_amount ?? amount ?? exchange_value) > most + ROUNDED_CENTS
+  return isMore ? { paid_amount: toRupees(Math.round(most)) } : {}
+}
+
+/** A bill that gives back the value of a token has spent it, whatever its device says of the token. */
+export async function spendTokens(records: RecordWriter, bill: Fields, lines: unknown): Promise<void> {
+  const ids = readStoredList<Fields>(lines).flatMap(({ exchange_token_id: id, line_total }) =>
+    id && readCents(line_total) < 0 ? plainText(id) : [],
+  )
+  if (ids.length === 0) return
+  const { business_id, sale_number: new_bill_number, cash_register_id, register_number } = bill
+  const rows = await records.query<RecordRow>(
+    `select * from exchange_tokens where business_id = $1 and lower(data->>'token_id') = any($2)
+        and data->>'status' = 'pending' and deleted_at is null`,
+    [business_id, ids],
+  )
+  const completed_at = records.time.toISOString()
+  const changes = { status: 'completed', new_bill_number, cash_register_id, register_number, completed_at }
+  await records.updateAll(
+    'exchange_tokens',
+    rows.map(row => ({ record: toRecord<'exchange_tokens'>(row), changes })),
+  )
+}
+
+/** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */
+export const exchangeTokens: Effects = {
+  find: findToken,
+  findTwin: (records, { token_id }, place) => findToken(records, { token_id }, place),
+  async create(records, rows) {
+    const tokens = []
+    for (const row of rows) {
+      const status = ['completed', 'cancelled'].includes(String(row.status)) ? row.status : 'pending'
+      tokens.push({ ...row, status, ...(await fitToBill(records, row)) })
+    }
+    return records.createAll(tokens)
+  },
+  async afterChange(records, before, after) {
+    if (before.sale_id === after.sale_id) return
+    const record = await records.update('exchange_tokens', after, await fitToBill(records, after))
+    await awaitReferences(records, [{ kind: 'exchange_tokens', record }])
+  },
+  conflictOf: (records, token) => findOverReturn(records, token, token.sale_id, productsOf(token)),
+  clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
+    if (status !== 'completed' || !second || second === first) return undefined
+    return `Exchange token ${token_number ?? token_id} had already paid for bill ${first} and was used again on bill ${second}. Both bills were kept: please check them.`
+  },
+  change(_records, token, sent) {
+    // It is worth what its goods were, whatever a device says later.
+    const { amount, exchange_value, paid_amount, paid_by, products, sale_id, local_sale_id, ...changes } =
+      sent
+    if (changes.status !== 'completed') delete changes.status
+    const { new_bill_number: bill = token.new_bill_number } = changes
+    return token.status === 'completed' && bill !== token.new_bill_number ? null : changes
+  },
+}

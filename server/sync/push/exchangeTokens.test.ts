@@ -1,0 +1,184 @@
+import { expect, test } from 'vitest'
+import { unique } from '../../testing'
+import { pushingShop, type Sent, sale } from './testing'
+
+interface Goods {
+  quantity: number
+  line_total: number
+}
+
+const lineOf = (product_id: number, quantity: number, line_total: number) => ({
+  ...{ local_id: unique('line'), product_id, product_name: 'Soap', quantity, line_total },
+  unit_price: line_total / quantity,
+})
+
+/** As the till makes it of all of this line. */
+const tokenFor = (bill: Sent, line: Goods & { local_id: string }, fields: Sent['data'] = {}): Sent => {
+  const { local_id: sale_item_local_id, line_total: amount, ...goods } = line
+  const token_id = unique('EXCH')
+  const products = [{ ...goods, sale_item_local_id, line_total: amount }]
+  const data = { token_id, local_sale_id: bill.local_id, products, amount, exchange_value: amount }
+  return {
+    ...{ entity: 'exchange_token', action: 'create', local_id: token_id },
+    data: { status: 'pending', paid_amount: amount, ...data, ...fields },
+  }
+}
+
+const edit = (bill: Sent, data: Sent['data']): Sent => ({ ...bill, action: 'update', data })
+
+/** Bills of two pieces for Rs. 300. */
+function shopping(product: number) {
+  const line = lineOf(product, 2, 300)
+  const bill = (fields: Sent['data'] = {}) => sale(product, 2, { items: [line], ...fields })
+  const taxed = bill({ total_amount: 330 })
+  return { line, bill, taxed }
+}
+type Shopping = ReturnType<typeof shopping>
+
+/** What is sent in each request, and what goes back in money where the goods were worth more than those bought for them. */
+const honest: [string, (one: Shopping, product: number) => Sent[][], number][] = [
+  ['a taxed bill', ({ taxed, line }) => [[taxed, tokenFor(taxed, line, { paid_amount: 330 })]], 330],
+  [
+    'a bill that comes later',
+    ({ taxed, line }) => [[tokenFor(taxed, line, { paid_amount: 330 })], [taxed]],
+    330,
+  ],
+  [
+    'a bill whose edit comes later',
+    ({ bill, line }, product) => {
+      const bought = bill({ items: [lineOf(product, 1, 150)], total_amount: 150 })
+      const edited = edit(bought, { items: [lineOf(product, 1, 150), line], total_amount: 450 })
+      return [[bought, tokenFor(bought, line)], [edited]]
+    },
+    300,
+  ],
+  [
+    'a taxed bill that another till has edited meanwhile',
+    ({ taxed, line }, product) => [
+      [taxed],
+      [edit(taxed, { items: [lineOf(product, 3, 450)], total_amount: 495 })],
+      [tokenFor(taxed, line, { paid_amount: 330 })],
+    ],
+    330,
+  ],
+  [
+    'goods that were bought with a token of a taxed bill',
+    ({ taxed, line, bill }, product) => {
+      const first = tokenFor(taxed, line, { paid_amount: 330 })
+      const [goods, { local_id, ...back }] = [lineOf(product, 2, 300), lineOf(product, -2, -300)]
+      const items = [goods, { ...back, is_exchange_return: true, exchange_token_id: first.local_id }]
+      const next = bill({ items, total_amount: 0, payments: [] })
+      return [[taxed, first, next], [tokenFor(next, goods, { paid_amount: 330 })]]
+    },
+    330,
+  ],
+  [
+    'a bill with a discount that is partly owed',
+    ({ bill, line }) => {
+      const payments = [
+        { method: 'points', amount: 70 },
+        { method: 'credit_sale', amount: 200 },
+      ]
+      const payment_method = { points: 70, credit_sale: 200 }
+      const terms = { total_amount: 270, discount_amount: 30, customer_local_id: 'coming' }
+      const bought = bill({ ...terms, payments, payment_method })
+      return [[bought], [tokenFor(bought, line, { paid_amount: 270 })]]
+    },
+    270,
+  ],
+]
+
+test.each(honest)('tills take a token for goods of %s', async (_, send, paid_amount) => {
+  const { push, stored, addProduct } = await pushingShop()
+  const product = await addProduct()
+  for (const changes of send(shopping(product), product))
+    expect(await push(changes)).toMatchObject({ success: true, errors: [] })
+  const token = (await stored('exchange_tokens')).at(-1)
+  expect(token).toMatchObject({ status: 'pending', sale_id: expect.any(Number), amount: 300, paid_amount })
+})
+
+const dear = { amount: 50_000, exchange_value: 50_000, paid_amount: 50_000 }
+const madeUp: [string, (one: Shopping) => Sent[][]][] = [
+  ['more than its goods had cost', ({ taxed, line }) => [[taxed, tokenFor(taxed, line, dear)]]],
+  ['the same, sent before its bill', ({ taxed, line }) => [[tokenFor(taxed, line, dear)], [taxed]]],
+  [
+    'the same, with another status and changed later',
+    ({ taxed, line }) => {
+      const token = tokenFor(taxed, line, { ...dear, status: 'open' })
+      return [
+        [taxed, token],
+        [edit(token, { status: 'pending', local_sale_id: taxed.local_id, amount: 300 })],
+      ]
+    },
+  ],
+  ['no bill', ({ taxed, line }) => [[taxed, tokenFor(taxed, line, { local_sale_id: null })]]],
+  ...[
+    ['a voided bill', { status: 'voided' }],
+    ['a draft', { status: 'draft' }],
+    ['a debt of nobody', { payment_method: 'credit_sale', payments: [] }],
+  ].map(([name, fields]): [string, (one: Shopping) => Sent[][]] => [
+    String(name),
+    ({ bill, line }) => {
+      const free = bill(Object(fields))
+      return [[free, tokenFor(free, line)]]
+    },
+  ]),
+]
+
+test.each(madeUp)('no till takes a token for %s', async (_, send) => {
+  const { push, stored, addProduct } = await pushingShop()
+  for (const changes of send(shopping(await addProduct()))) expect((await push(changes)).errors).toEqual([])
+  expect((await stored('exchange_tokens'))[0]).toMatchObject({ status: 'pending', sale_id: null })
+})
+
+test.each([
+  ['what was paid with tax', { total_amount: 330 }, 330],
+  ['nothing of what was given away', { total_amount: 0, discount_amount: 300 }, 0],
+])('of a token goes back in money %s', async (_, terms, paid_amount) => {
+  const { push, stored, addProduct } = await pushingShop()
+  const { bill, line } = shopping(await addProduct())
+  const bought = bill(terms)
+  await push([bought, tokenFor(bought, line, { paid_amount: 50_000 })])
+  expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: expect.any(Number), paid_amount }])
+})
+
+test('a bill that brings a token has spent it, whether its device says so or not', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const product = await addProduct()
+  const { bill, line } = shopping(product)
+  const [first, second, edited] = [bill(), bill(), sale(product, 2)]
+  const tokens = [tokenFor(first, line), tokenFor(first, line)]
+  const [back, later] = tokens.map(({ local_id }) => ({
+    ...{ is_exchange_return: true, exchange_token_id: local_id, quantity: -2, line_total: -300 },
+  }))
+  await push([first, ...tokens])
+  Object.assign(second.data ?? {}, { items: [lineOf(product, 2, 300), back], total_amount: 0 })
+  await push([second, edited, edit(edited, { items: [lineOf(product, 2, 300), later], total_amount: 0 })])
+  const spentOn = [second, edited].map(({ data }) => ({
+    ...{ status: 'completed', new_bill_number: data?.sale_number },
+  }))
+  expect(await stored('exchange_tokens')).toMatchObject(spentOn)
+  const { conflicts } = await push([
+    edit(tokens[0] as Sent, { status: 'completed', new_bill_number: 'other1' }),
+  ])
+  expect(conflicts).toMatchObject([{ message: expect.stringMatching(/already paid for bill .* other1/) }])
+})
+
+test('what a bill pays out beyond the worth of its tokens is a refund, which reports and registers name', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const product = await addProduct()
+  const { bill, line } = shopping(product)
+  const bought = bill()
+  const token = tokenFor(bought, line)
+  const back = (line_total: number, exchange_token_id?: string | null) => ({
+    ...{ is_exchange_return: true, item_code: 'EXCH-RETURN', quantity: 1, line_total, exchange_token_id },
+  })
+  const paying = (total_amount: number, ...items: object[]) => bill({ total_amount, items, payments: [] })
+  await push([
+    ...[bought, token, paying(-200, lineOf(product, 1, 100), back(-300, token.local_id))],
+    paying(-9000, back(-9000, token.local_id)),
+    ...[paying(-9000, back(-9000)), paying(-9000, back(-9000, 'EXCH-NONE')), paying(-9000, back(-0.01))],
+  ])
+  const marks = (await stored('sales')).map(({ is_refund }) => Boolean(is_refund))
+  expect(marks).toEqual([false, false, ...Array(4).fill(true)])
+})
