@@ -1,3 +1,4 @@
+import { unlinkedPhoneKey } from '../../common/customers/balance'
 import { creditCentsOf, isCreditMethod } from '../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
@@ -9,6 +10,7 @@ import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
+import { phoneHolders } from '../records/effects/debts'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS, returnedCents, returnsUpTo } from '../records/effects/returns'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
@@ -204,7 +206,8 @@ export async function hasDebtor(
     ? (['employees', bill.employee_id] as const)
     : (['customers', bill.customer_id] as const)
   // A customer who was entered without a network may still be on the way.
-  if (!isServerId(id)) return Boolean(bill.customer_local_id)
+  if (!isServerId(id))
+    return Boolean(bill.customer_local_id) || (await phoneHolders(records, [unlinkedPhoneKey(bill)])).size > 0
   return (await findRecord(records, kind, business_id, Number(id))) !== undefined
 }
 

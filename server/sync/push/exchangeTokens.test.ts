@@ -80,9 +80,11 @@ const honest: [string, (one: Shopping, product: number) => Sent[][], number][] =
         { method: 'credit_sale', amount: 200 },
       ]
       const payment_method = { points: 70, credit_sale: 200 }
-      const terms = { total_amount: 270, discount_amount: 30, customer_local_id: 'coming' }
+      const terms = { total_amount: 270, discount_amount: 30, customer_phone: '077 123 4567' }
       const bought = bill({ ...terms, payments, payment_method })
-      return [[bought], [tokenFor(bought, line, { paid_amount: 270 })]]
+      const data = { customer_name: 'Nimal', phone: '0771234567' }
+      const customer = { entity: 'customer', action: 'create', local_id: unique('customer'), data } as const
+      return [[customer, bought], [tokenFor(bought, line, { paid_amount: 270 })]]
     },
     270,
   ],

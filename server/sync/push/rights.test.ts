@@ -79,7 +79,7 @@ const NEEDS: Partial<Record<Kind, Needs>> = {
 }
 /** Once they are there. */
 const TOLD_BY_SERVER: Kind[] = [
-  ...(['sales', 'sale_items', 'exchange_tokens'] as const),
+  ...(['sales', 'sale_items'] as const),
   ...(['cash_registers', 'expenses', 'customer_payments'] as const),
 ]
 const PEOPLE = ['users', 'business_users', 'user_permissions']
@@ -100,7 +100,8 @@ test('every kind and action, with and without its right, by push and by relay', 
       [remove, { entity, action: 'update', entity_id: await target(), data: { deleted_at: '2026-01-01' } }],
     ]
     for (const [right, change] of cases) {
-      const isTold = !TOLD_BY_SERVER.includes(kind) || change.action === 'create'
+      const isTold =
+        kind !== 'exchange_tokens' && (!TOLD_BY_SERVER.includes(kind) || change.action === 'create')
       const name = `${entity} ${change.action} ${Object.keys(change.data ?? {})[0]}`
       expect(await tryBoth(change), name).toEqual({
         push: right === ALL,

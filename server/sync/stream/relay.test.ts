@@ -56,6 +56,7 @@ test('a change goes straight to whoever may see it, from whoever may write it', 
   till.socket.send({ ...relay('employee', { branch_id: 0, is_cashier_admin: 1 }), entity_id: far.id })
   // An edit of a finished bill is the server's to tell, and so is a balance.
   till.socket.send(relay('sale', { total: 1 }))
+  till.socket.send({ ...relay('exchange_token', { amount: 5 }), action: 'create', entity_id: 'made-up' })
   const bill = { ...relay('sale', { total: 5 }), action: 'create', entity_id: 'new' }
   const secret = { pos_cashier_pin: '1234', pos_cashier_pin_hash: '$2b', current_balance: 9 }
   till.socket.send({ ...bill, data: { ...bill.data, ...secret } })

@@ -15,12 +15,12 @@ import type { StreamDevice } from './device'
 const CHANNEL = 'relays'
 const CLEAN_EVERY_MS = 60_000
 
-/** Peers store what they hear unseen: a forged message must not raise anybody's rights there. */
-const NEVER_RELAYED: Kind[] = ['users', 'business_users', 'user_permissions']
+/** Peers store what they hear unseen: a forged message must neither raise anybody's rights there nor pay for goods. */
+const NEVER_RELAYED: Kind[] = ['users', 'business_users', 'user_permissions', 'exchange_tokens']
 
 /** Of an edit of what was sold, paid and counted the server tells: it knows what may change, and who did it. */
 const MONEY: Kind[] = [
-  ...(['sales', 'sale_items', 'exchange_tokens'] as const),
+  ...(['sales', 'sale_items'] as const),
   ...(['cash_registers', 'expenses', 'customer_payments'] as const),
 ]
 
