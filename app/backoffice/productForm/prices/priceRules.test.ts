@@ -53,6 +53,7 @@ test.each<[string, string, Partial<Prices>?]>([
   ['cost=80 sale=100 profit=50', 'cost=80 sale=100 profit=50'],
   ['cost=80 profit=20 sale=160', 'cost=80 sale=160 profit=50.00'],
   ['cost=80 sale=100 sale= profit=50', 'sale=160.00'],
+  ['sale=100 cost=80 cost= sale=120', 'sale=120 cost= profit='],
   ['cost=80 profit=150', 'sale=80.00'],
   ['cost=100 sale=80', 'profit=-25.00'],
   ['cost=1,250 sale=2,500.00', 'cost=1,250 total=1250.00 profit=50.00'],

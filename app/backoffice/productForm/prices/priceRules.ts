@@ -106,9 +106,10 @@ function afterQuantity(prices: Prices): Prices {
 function afterCost(prices: Prices, typed: string): Prices {
   const marked: Prices = { ...prices, costPriceManuallySet: isFilled(typed), lastSaleEdited: 'cost' }
   if (prices.isEdit) return marked
-  return isFilled(typed)
-    ? withThirdValue(withOtherCost(marked), 'cost')
-    : { ...marked, costPrice: '', totalCost: '' }
+  if (isFilled(typed)) return withThirdValue(withOtherCost(marked), 'cost')
+  // A profit that followed from the cost goes with it: the next price would else make a cost of it.
+  const profit = prices.profitManuallySet ? prices.profit : ''
+  return { ...marked, costPrice: '', totalCost: '', profit }
 }
 
 /** Of total and average cost, the one that was set last gives the other. No quantity counts as one piece. */
