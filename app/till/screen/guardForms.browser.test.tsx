@@ -98,4 +98,9 @@ test('the voucher that is scanned after a refused one is looked up', async () =>
     await expect.element(field).toHaveValue(code)
     expect(lookupGiftVoucher).toHaveBeenLastCalledWith(code)
   }
+  await field.fill('')
+  const input = field.element() as HTMLInputElement
+  for (const [place, key] of [...'GV-'].entries()) press(input, key, 5000 + 200 * place)
+  for (const [place, key] of [...'GV-55556666', 'Enter'].entries()) press(input, key, 7000 + 5 * place)
+  await expect.poll(() => vi.mocked(lookupGiftVoucher).mock.lastCall).toEqual(['GV-55556666'])
 })

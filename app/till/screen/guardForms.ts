@@ -1,7 +1,7 @@
 import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isPosInBackground } from '../../foundation/performance'
 import { LONGEST_SCANNER_PAUSE_MS } from '../../foundation/scannerKeys'
-import { CODE_FIELD, findScan } from '../../ui/form/fieldScans'
+import { CODE_FIELD, findScan, writeInto } from '../../ui/form/fieldScans'
 import { catalogue } from '../catalogue/catalogue'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
@@ -30,13 +30,17 @@ export function guardForms(till: Till): () => void {
     const scan = findScan(event) ?? findSlowScan(event)
     if (!scan) return
     const isOfGoods = isKnown(scan.code)
-    const field = target instanceof Element && target.matches(TEXT_FIELD) ? target : null
+    const isText = target instanceof Element && target.matches(TEXT_FIELD)
+    const field = isText ? (target as HTMLInputElement | HTMLTextAreaElement) : null // as its selector says
     const isReady = field && !field.matches(CLOSED_FIELD) && (scan.former === '' || field.matches(CODE_FIELD))
     // It finds something, and what stood in it is over.
     const isSearch = field?.matches('[type=search]')
     // A short one may be a figure that somebody types fast, unless the shop has goods with it.
     const isShort = !isOfGoods && scan.code.length < SHORTEST_GOODS_CODE
-    if ((isReady && !isOfGoods) || isSearch || isShort) return
+    if ((isReady && !isOfGoods) || isSearch || isShort) {
+      if (isReady && !isShort && field.matches(CODE_FIELD)) writeInto(field, scan.code)
+      return
+    }
     event.preventDefault()
     event.stopImmediatePropagation()
     scan.putBack()

@@ -17,8 +17,9 @@ function findCode(event: KeyboardEvent): Scan | null {
   const { key, target } = event
   if (key !== 'Enter' || !(target instanceof Element) || target.matches(OWN_GUARD)) return null
   const scan = findScan(event)
-  // Elsewhere a short one may be a word that somebody types fast.
-  return scan && (isScannedCode(scan.code) || target.matches(CODE_FIELD)) ? scan : null
+  // A short one may be a word that somebody types fast, but not on a button.
+  const isOfScanner = target.matches(CODE_FIELD) || !target.matches(TYPED_FIELD)
+  return scan && (isOfScanner || isScannedCode(scan.code)) ? scan : null
 }
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
