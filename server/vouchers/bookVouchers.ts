@@ -205,9 +205,12 @@ export async function hasDebtor(
   const [kind, id] = bill.employee_id
     ? (['employees', bill.employee_id] as const)
     : (['customers', bill.customer_id] as const)
-  // A customer who was entered without a network may still be on the way.
+  // Who was entered without a network may still be on the way.
   if (!isServerId(id))
-    return Boolean(bill.customer_local_id) || (await phoneHolders(records, [unlinkedPhoneKey(bill)])).size > 0
+    return (
+      Boolean(bill.employee_id || bill.customer_local_id) ||
+      (await phoneHolders(records, [unlinkedPhoneKey(bill)])).size > 0
+    )
   return (await findRecord(records, kind, business_id, Number(id))) !== undefined
 }
 

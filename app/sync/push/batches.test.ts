@@ -69,6 +69,11 @@ test('goods of an edited bill do not come back before the edit', () => {
   )
   const other = entry('refund', 'create', { data: { sale_id: 8 } })
   expect(sortOutboxForPush([edited, ...back, other])).toEqual([other, edited, ...back])
+
+  const token = entry('exchange_token', 'create', { data: { local_sale_id: 'a', token_id: 'T1' } })
+  const paid = entry('sale', 'create', { local_id: 'b', data: { items: [{ exchange_token_id: 'T1' }] } })
+  const next = entry('exchange_token', 'create', { data: { local_sale_id: 'b', token_id: 'T2' } })
+  expect(sortOutboxForPush([edited, token, paid, next, other])).toEqual([other, edited, token, paid, next])
 })
 
 const picture = { product_images: ['data:image/png;base64,AA=='] }

@@ -70,6 +70,28 @@ function movesAmongSales(entries: readonly OutboxEntry[]): Set<OutboxEntry> {
   return moved
 }
 
+/** An edit of a bill that names its goods. */
+export const changesGoods = (entry: OutboxEntry) =>
+  kindOf(entry) === 'sales' && entry.action === 'update' && Boolean(entry.data?.items)
+
+/**
+ * What comes back of an edited bill, without whose edit the server does not know its goods, and then what an exchange
+ * token of it has paid for, and what comes back of that.
+ */
+export class Followers {
+  private readonly ids = new Set<string>()
+
+  add({ entity_id, local_id, data }: OutboxEntry): void {
+    for (const id of [entity_id, local_id, data?.token_id]) if (id) this.ids.add(String(id))
+  }
+
+  has({ data }: OutboxEntry): boolean {
+    const { sale_id, local_sale_id, items } = data ?? {}
+    const tokens = readStoredList<Record<string, unknown>>(items).map(line => line.exchange_token_id)
+    return [sale_id, local_sale_id, ...tokens].some(id => Boolean(id) && this.ids.has(String(id)))
+  }
+}
+
 /**
  * Within a rank the changes keep the order in which they were made. The edits of a product stay behind a delivery that
  * asked for its stickers: ahead of it, a print would be undone, and the stickers be printed once more. What comes back
@@ -87,14 +109,13 @@ export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[
     Boolean(entry.local_id) &&
     named.has(entry.local_id) &&
     !hasEmbeddedImages(entry)
-  const editedBills = new Set<string>()
+  const followers = new Followers()
   const ranked = entries.map(entry => {
-    const { product_id, product_local_id, product_updates, sale_id, local_sale_id, items } = entry.data ?? {}
+    const { product_id, product_local_id, product_updates } = entry.data ?? {}
     const rank = amongSales.has(entry) ? 0 : isNamed(entry) ? -1 : rankOf(entry)
-    if (kindOf(entry) === 'sales' && entry.action === 'update' && items)
-      for (const id of [entry.entity_id, entry.local_id]) if (id) editedBills.add(String(id))
-    if (editedBills.has(String(sale_id)) || editedBills.has(String(local_sale_id)))
-      return { entry, rank: Math.max(rank, USUAL_RANK) }
+    const follows = followers.has(entry)
+    if (follows || changesGoods(entry)) followers.add(entry)
+    if (follows) return { entry, rank: Math.max(rank, USUAL_RANK) }
     if (isRecord(product_updates) && 'barcode_sticker_count' in product_updates) {
       for (const id of [product_id, product_local_id]) if (id) deliveryRanks.set(String(id), rank)
     }

@@ -3,7 +3,7 @@ import { KINDS, type Kind, localIdField } from '../../../common/records/kinds'
 import { listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry } from '../../storage/database/schema'
-import { goodsOf, groupOf, kindOf, soldOn } from './batches'
+import { changesGoods, Followers, goodsOf, groupOf, kindOf, soldOn } from './batches'
 import { sendPictures } from './pictures'
 import { type LocalReference, readByLocalIds, type StoredRecords } from './storedRecords'
 
@@ -37,8 +37,14 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
   const stored = await readByLocalIds(references.filter(reference => reference !== null))
   const sold = batch.some(isStockMove) ? await listPendingSales() : []
   const prepared: PreparedBatch = { ready: [], held: [], invalid: [] }
+  const followers = new Followers()
   for (const entry of batch) {
-    const hold = (reason: string) => prepared.held.push({ entry, reason, isWorthRetrying: true })
+    const follows = followers.has(entry)
+    const hold = (reason: string) => {
+      prepared.held.push({ entry, reason, isWorthRetrying: true })
+      // This request brings the id for which the edit waits.
+      if (follows || (changesGoods(entry) && brings(prepared, entry))) followers.add(entry)
+    }
     if (!isSound(entry)) {
       prepared.invalid.push({ entry, reason: INVALID })
       continue
@@ -51,7 +57,7 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
     const complete = known && withNeeded(known, stored, prepared.ready)
     if (!known) hold(WAITS_FOR_CREATE)
     else if (sold.some(sale => wouldOvertakeSale(entry, sale))) hold(WAITS_FOR_SALE)
-    else if (!complete || wouldOvertakeEdit(entry, prepared)) hold(WAITS_FOR_OTHERS)
+    else if (!complete || follows || wouldOvertakeEdit(entry, prepared)) hold(WAITS_FOR_OTHERS)
     else prepared.ready.push(complete)
   }
   const { ready, waiting } = await sendPictures(prepared.ready)
@@ -80,6 +86,9 @@ function wouldOvertakeEdit(entry: OutboxEntry, { ready, held }: PreparedBatch): 
     )
   })
 }
+
+const brings = ({ ready }: PreparedBatch, edit: OutboxEntry) =>
+  ready.some(({ action, local_id }) => action === 'create' && local_id === ownReference(edit)?.localId)
 
 /** The goods of this delivery, which waits: its average counts what was there before they were sold. */
 const sells = (sale: OutboxEntry, delivery: OutboxEntry) =>

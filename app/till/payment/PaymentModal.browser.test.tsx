@@ -40,7 +40,12 @@ test('goods that came back for more than the new ones cost name the money that t
 
 test('of a token only what was paid in cash is change', async () => {
   signIn()
-  const token = { token_id: 'T1', amount: 150, paid_amount: 150, paid_by: { cash: 50, card: 100 } }
+  const token = {
+    token_id: 'T1',
+    amount: 150,
+    paid_amount: 150,
+    paid_by: { cash: 50, card: 70, credit_sale: 30 },
+  }
   await fill({ tables: [row('exchange_tokens', 1, token)] })
   const till = createTillStore({ id: 7, ...shop })
   const returned = { quantity: 1, line_total: -150, is_exchange_return: true, exchange_token_id: 'T1' }
@@ -48,7 +53,9 @@ test('of a token only what was paid in cash is change', async () => {
   show(<PaymentModal till={till} />)
   await expect
     .element(page.getByText('Change:'))
-    .toHaveTextContent('Change: Rs. 50 · Give back to the customer: Rs. 100 by Card')
+    .toHaveTextContent(
+      'Change: Rs. 50 · Give back to the customer: Rs. 70 by Card · Rs. 30 was bought on credit and comes off what the customer owes.',
+    )
 })
 
 test('an online order that is paid at the till names the change of its whole total', async () => {

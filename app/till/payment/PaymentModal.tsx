@@ -14,7 +14,7 @@ import { TillSheet } from '../entry/TillSheet'
 import { usePress } from '../keypad/usePress'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
+import { describeOwed, paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { asPaidHere } from './confirmMethod'
 import { MethodIcon } from './MethodIcon'
 import { payBill } from './payBill'
@@ -157,7 +157,9 @@ function useTokenRest(till: Till, bill: Bill, restCents: number) {
   return {
     change: rest.money.get(CASH.method_code) ?? 0,
     total: sumOf([...rest.money.values()], share => share) + rest.owedCents,
-    others: describeHandBack(till, paidBackBeside(rest, bill), bill),
+    others: [describeHandBack(till, paidBackBeside(rest, bill), bill), describeOwed(rest)]
+      .filter(Boolean)
+      .join(' · '),
   }
 }
 

@@ -22,7 +22,7 @@ import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
-import { paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
+import { describeOwed, paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { askVoucherTender } from '../vouchers/voucherTender'
 import { changeOffer, completeSale } from './completeSale'
 import { confirmMethod } from './confirmMethod'
@@ -147,18 +147,16 @@ async function payOut(till: Till, tender: Tender, restCents: number, ports: Sale
   const sold = { ...bill, discountCents, customer: debtor ?? bill.customer }
   clearSearch(till, tender.typed)
   if (!(await completeSale(till, payments, tender.withReceipt, ports, sold))) return
-  if (owedCents > 0) showTillToast(describeOwed(rest), 8000)
-  tellInOffer(till, paidBackBeside(rest, bill), bill)
+  const owed = describeOwed(rest)
+  if (owed) showTillToast(owed, 8000)
+  tellInOffer(till, paidBackBeside(rest, bill), bill, owed)
 }
 
 /** The dialog after the payment lies over every other message. */
-function tellInOffer(till: Till, payments: readonly SalePayment[], bill: Bill): void {
-  const toHandBack = tellWhatToHandBack(till, payments, bill)
+function tellInOffer(till: Till, payments: readonly SalePayment[], bill: Bill, owed = ''): void {
+  const toHandBack = [tellWhatToHandBack(till, payments, bill), owed].filter(Boolean).join(' · ')
   if (toHandBack) changeOffer(till, bill.billId, { toHandBack })
 }
-
-const describeOwed = ({ owedCents, debtor }: TokenRest) =>
-  `${formatRupeesCompact(toRupees(owedCents))} was bought on credit and comes off what ${debtor?.customer_name || 'the customer'} owes.`
 
 /** Without new goods a token is nothing but a refund. */
 async function mayRefund(till: Till, rest: TokenRest): Promise<boolean> {
@@ -170,7 +168,7 @@ async function mayRefund(till: Till, rest: TokenRest): Promise<boolean> {
   const text = 'No new goods are on this bill, so the customer gets back what was paid for the returned ones.'
   return confirmDialog({
     title: `Refund ${ways || formatRupeesCompact(0)}?`,
-    text: rest.owedCents > 0 ? `${text} ${describeOwed(rest)}` : text,
+    text: `${text} ${describeOwed(rest)}`.trim(),
     confirm: 'Refund',
     danger: true,
   })

@@ -1,5 +1,5 @@
 import { isCreditMethod } from '../../../common/customers/credit'
-import { readCents, sumOf, toRupees } from '../../../common/money'
+import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import type { SalePayment } from '../../../common/sale/records'
@@ -53,6 +53,12 @@ export function paidBackBeside({ money }: TokenRest, { partialPayments }: Bill):
   const others = [...money].filter(([method]) => method !== 'cash')
   return [...partialPayments, ...others.map(([method, cents]) => ({ method, amount: toRupees(cents) }))]
 }
+
+/** Whoever sees only a sum hands it out. */
+export const describeOwed = ({ owedCents, debtor }: TokenRest): string =>
+  owedCents > 0
+    ? `${formatRupeesCompact(toRupees(owedCents))} was bought on credit and comes off what ${debtor?.customer_name || 'the customer'} owes.`
+    : ''
 
 /** By which methods a token's goods were paid, and who owes what of it was on credit. */
 async function readOrigin(token: ExchangeToken) {

@@ -7,11 +7,11 @@ import { guardForms } from '../screen/guardForms'
 import { createTillStore } from '../screen/tillStore'
 import { GiftVoucherValidityPicker } from './GiftVoucherValidityPicker'
 
-/** One key a millisecond, from `at` on. */
-function press(keys: string[], at: number) {
+/** From `at` on. */
+function press(keys: string[], at: number, gapMs = 1) {
   for (const [position, key] of keys.entries()) {
     const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-    Object.defineProperty(event, 'timeStamp', { value: at + position })
+    Object.defineProperty(event, 'timeStamp', { value: at + position * gapMs })
     flushSync(() => document.activeElement?.dispatchEvent(event))
   }
 }
@@ -26,6 +26,7 @@ test('a scan neither chooses a validity nor confirms one', () => {
   press(['3'], 1000)
   press([...voucher.code, 'Enter'], 2000)
   press([...'8901234567890', 'Enter'], 3000)
+  press([...'4793333333333', 'Enter'], 3100, 58)
   expect(answer).not.toHaveBeenCalled()
   press(['Enter'], 4000)
   expect(answer.mock.calls).toMatchObject([[{ label: '1 Month' }]])

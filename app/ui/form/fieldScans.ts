@@ -118,7 +118,13 @@ export function findScan(event: KeyboardEvent, digitsGapMs = DIGITS_GAP_MS): Sca
 
 function putBack(scanned: readonly Press[]): void {
   const former = new Map<Field, string>()
-  for (const { field, former: text } of scanned) if (field && !former.has(field)) former.set(field, text)
+  // Some forms put digits into a field that has not had the focus yet.
+  let elsewhere = ''
+  for (const { key, field, former: text } of scanned) {
+    if (!field) elsewhere += key.replace(/\D/, '')
+    else if (!former.has(field))
+      former.set(field, elsewhere && text.endsWith(elsewhere) ? text.slice(0, -elsewhere.length) : text)
+  }
   // Where the code began: the field that it had led on to may go away again.
   former.keys().next().value?.focus()
   for (const [field, text] of [...former].reverse()) writeInto(field, text)

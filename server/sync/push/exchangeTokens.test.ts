@@ -88,6 +88,15 @@ const honest: [string, (one: Shopping, product: number) => Sent[][], number][] =
     },
     270,
   ],
+  [
+    'a debt of an employee who is still on the way',
+    ({ bill, line }) => {
+      const owed = { payment_method: 'credit_sale', payments: [], employee_id: unique('employee') }
+      const bought = bill(owed)
+      return [[bought, tokenFor(bought, line)]]
+    },
+    300,
+  ],
 ]
 
 test.each(honest)('tills take a token for goods of %s', async (_, send, paid_amount) => {
