@@ -276,6 +276,23 @@ test('a delivery of new goods waits for the bill that sold the ones before', asy
   expect(sent()).toEqual(['product', 'stock_movement'])
 })
 
+test('what a token of an edited bill has paid for follows the edit, which waits for the id of its bill', async () => {
+  const sold = { sale_number: 'A', total_amount: 100 }
+  await fill({ tables: [{ pk: 'sales:local:a', table: 'sales', local_id: 'a', server_id: null, ...shop }] })
+  const changes = [
+    ['sale', 'create', 'a', sold],
+    ['sale', 'update', 'a', { items: [{ product_id: 7, quantity: 2 }] }],
+    ['exchange_token', 'create', 't', { token_id: 'T1', local_sale_id: 'a' }],
+    ['sale', 'create', 'b', { ...sold, items: [{ exchange_token_id: 'T1', line_total: -100 }] }],
+  ] as const
+  for (const [entity, action, local_id, data] of changes)
+    await addOutboxChange({ entity, action, local_id, data: { ...data } })
+  for (const _run of [1, 2, 3]) await pushOutbox()
+  expect(received.flat().map(({ entity, action }) => [entity, action])).toEqual(
+    changes.map(([entity, action]) => [entity, action]),
+  )
+})
+
 test('hundreds of changes that have to wait hold up none behind them', async () => {
   const customer = { pk: 'customers:local:c', table: 'customers', local_id: 'c', server_id: null, ...shop }
   await fill({ tables: [customer] })
