@@ -10,7 +10,6 @@ import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
-import { phoneHolders } from '../records/effects/debts'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS, returnedCents, returnsUpTo } from '../records/effects/returns'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
@@ -205,12 +204,8 @@ export async function hasDebtor(
   const [kind, id] = bill.employee_id
     ? (['employees', bill.employee_id] as const)
     : (['customers', bill.customer_id] as const)
-  // Who was entered without a network may still be on the way.
-  if (!isServerId(id))
-    return (
-      Boolean(bill.employee_id || bill.customer_local_id) ||
-      (await phoneHolders(records, [unlinkedPhoneKey(bill)])).size > 0
-    )
+  // Who was entered without a network may still be on the way, and older tills know a customer by his phone number only.
+  if (!isServerId(id)) return Boolean(bill.employee_id || bill.customer_local_id || unlinkedPhoneKey(bill))
   return (await findRecord(records, kind, business_id, Number(id))) !== undefined
 }
 

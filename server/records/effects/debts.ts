@@ -110,7 +110,7 @@ async function unlinkedSales(records: RecordWriter, keys: string[]): Promise<Sho
 }
 
 /** For each of these numbers the id of the oldest customer who has it. */
-export async function phoneHolders(records: RecordWriter, keys: string[]): Promise<Map<string, number>> {
+async function phoneHolders(records: RecordWriter, keys: string[]): Promise<Map<string, number>> {
   if (!keys.some(Boolean)) return new Map()
   const rows = await records.query<RecordRow>(
     `select * from customers where business_id = $1 and deleted_at is null
