@@ -108,22 +108,21 @@ test.each([
   expect(submit).toHaveBeenCalledTimes(times)
 })
 
-test.each([
-  ['Active', 'AB12CD34'],
-  ['Create', 'CUST7'],
-  ['Cancel', 'AB12CD34'],
-])('a scan presses nothing in a form, whatever has the focus: %s', (name, code) => {
-  onTestFinished(guardTexts())
-  const form = { submit, fault: '', isBusy: false, isChanged: false }
-  show(
-    <FormDialog title="Add customer" saveLabel="Create" form={form} onClose={() => {}}>
-      <ToggleRow label="Active" checked onChange={() => {}} />
-    </FormDialog>,
-  )
-  const isTaken = [...code, 'Enter'].map((key, position) => {
-    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-    Object.defineProperty(event, 'timeStamp', { value: 5000 + position * 15 })
-    return !page.getByLabelText(name).or(page.getByRole('button', { name })).element().dispatchEvent(event)
-  })
-  expect(isTaken.at(-1)).toBe(true)
-})
+test.each(['Active', 'Create', 'Cancel'])(
+  'a scan presses nothing in a form, whatever has the focus: %s',
+  name => {
+    onTestFinished(guardTexts())
+    const form = { submit, fault: '', isBusy: false, isChanged: false }
+    show(
+      <FormDialog title="Add customer" saveLabel="Create" form={form} onClose={() => {}}>
+        <ToggleRow label="Active" checked onChange={() => {}} />
+      </FormDialog>,
+    )
+    const isTaken = [...'AB12CD34', 'Enter'].map((key, position) => {
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      Object.defineProperty(event, 'timeStamp', { value: 5000 + position * 15 })
+      return !page.getByLabelText(name).or(page.getByRole('button', { name })).element().dispatchEvent(event)
+    })
+    expect(isTaken.at(-1)).toBe(true)
+  },
+)

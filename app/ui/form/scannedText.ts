@@ -1,5 +1,5 @@
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
-import { isGoodsCode, isScannedCode } from '../../../common/products/scannedCode'
+import { isScannedCode } from '../../../common/products/scannedCode'
 import { showToast } from '../../foundation/events'
 import { CODE_FIELD, findScan, type Scan, TYPED_FIELD, writeInto } from './fieldScans'
 
@@ -10,26 +10,24 @@ const WRITTEN_FIELD =
   ':not([type=search], [type=password], [role=combobox]), [role=combobox][aria-autocomplete=none]'
 /** Empty, they keep a code: it may be the one that belongs there. */
 const OPEN_FIELD = `textarea, [data-first-code], :not(${WRITTEN_FIELD})`
-/** With the code of the country. */
-const LONGEST_PHONE_NUMBER = 12
+/** Typed at once it is still one: no bars stand for so many digits. */
+const PHONE_NUMBER = /^\d{9,11}$/
 
 function findCode(event: KeyboardEvent): Scan | null {
   const { key, target } = event
   if (key !== 'Enter' || !(target instanceof Element) || target.matches(OWN_GUARD)) return null
   const scan = findScan(event)
-  // A short one may be a word that somebody types fast, but not on a button.
-  const isOfScanner = target.matches(CODE_FIELD) || !target.matches(TYPED_FIELD)
-  return scan && (isOfScanner || isScannedCode(scan.code)) ? scan : null
+  if (scan && target.matches('[type=tel]') && PHONE_NUMBER.test(scan.code)) return null
+  // Elsewhere a short one may be a word that somebody types fast.
+  return scan && (isScannedCode(scan.code) || target.matches(CODE_FIELD)) ? scan : null
 }
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
 /** A field for codes takes it in place of the former. */
 function place(scan: Scan, field: TextField): void {
-  const isNumber = isGoodsCode(scan.code) && scan.code.length <= LONGEST_PHONE_NUMBER
-  const isPhoneNumber = isNumber && field.matches('[type=tel]')
   if (field.matches(CODE_FIELD)) writeInto(field, scan.code)
-  else if (scan.former || !(isPhoneNumber || field.matches(OPEN_FIELD))) {
+  else if (scan.former || !field.matches(OPEN_FIELD)) {
     scan.putBack()
     showToast('Not scanned. Finish or close this window first.', { type: 'error' })
   }
