@@ -2,8 +2,8 @@ import { SHORTEST_GOODS_CODE } from '../../common/products/scannedCode'
 
 /** A scanner waits less than this between two characters; no hand types a whole code that fast. */
 export const SCANNER_GAP_MS = 50
-/** A slow one waits up to this. A hand may type a name so fast, but never so many digits. */
-const SLOW_SCANNER_GAP_MS = 65
+/** A slow one waits up to this for a digit. A hand may type a name so fast, but never so many digits. */
+export const SLOW_SCANNER_GAP_MS = 65
 /** A busy device or a weak radio link holds a scanner up in the middle of a code. A hand needs longer to begin a scan. */
 export const LONGEST_SCANNER_PAUSE_MS = 500
 const SHORTEST_CODE = 4

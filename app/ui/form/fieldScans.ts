@@ -1,5 +1,5 @@
 import { isGoodsCode, isScannedCode } from '../../../common/products/scannedCode'
-import { LONGEST_SCANNER_PAUSE_MS, SCANNER_GAP_MS } from '../../foundation/scannerKeys'
+import { LONGEST_SCANNER_PAUSE_MS, SCANNER_GAP_MS, SLOW_SCANNER_GAP_MS } from '../../foundation/scannerKeys'
 
 // A scanner types into whatever has the focus, like a very quick hand. Its digits would be money, the end of a name or a
 // new category, and its Enter would save them. Every form asks here what was scanned, and what stood there before.
@@ -7,8 +7,6 @@ import { LONGEST_SCANNER_PAUSE_MS, SCANNER_GAP_MS } from '../../foundation/scann
 /** Nobody adds to a code: a click marks it, and the next scan takes its place. */
 export const CODE_FIELD = '[data-code]'
 
-/** Slow scanners take longer for each digit, and no hand types a whole code at this pace. */
-const DIGITS_GAP_MS = 65
 /** A hand that goes from field to field pauses longer. A full field leads a scanner's digits on to the next. */
 const NEXT_FIELD_GAP_MS = 100
 /** So many characters at a scanner's pace were scanned. */
@@ -57,7 +55,8 @@ function follow(event: KeyboardEvent): void {
   const isElsewhere = last && last.field !== field && (gapMs >= NEXT_FIELD_GAP_MS || !isLedOn)
   if (isHand || isElsewhere || gapMs >= LONGEST_SCANNER_PAUSE_MS) {
     // Some scanners send no Enter.
-    if (key.length === 1 && field?.matches(CODE_FIELD) && countScanned(presses, DIGITS_GAP_MS)) field.select()
+    if (key.length === 1 && field?.matches(CODE_FIELD) && countScanned(presses, SLOW_SCANNER_GAP_MS))
+      field.select()
     presses = []
   }
   if (isHand) return
@@ -101,7 +100,7 @@ function countScanned(all: readonly Press[], digitsGapMs: number): number {
  * What a scanner has typed up to this key: with Enter all of it, with a digit as much as is there. Asked for a longer
  * `digitsGapMs`, digits count however slowly they came.
  */
-export function findScan(event: KeyboardEvent, digitsGapMs = DIGITS_GAP_MS): Scan | null {
+export function findScan(event: KeyboardEvent, digitsGapMs = SLOW_SCANNER_GAP_MS): Scan | null {
   const isEnter = event.key === 'Enter'
   if (isEnter && ended?.event !== event) return null
   const all = (isEnter && ended?.presses) || presses
