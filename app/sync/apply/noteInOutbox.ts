@@ -19,7 +19,7 @@ export function noteInOutbox(
   const known = noteArrivals(tx, unsent, rows)
   const entries = road === 'server' || road === 'repair' ? noteEditedFrom(tx, known, rows) : known
   if (road === 'server') noteOvertaken(tx, entries, rows)
-  if (road === 'repair' || road === 'truth') noteUncertainFigures(tx, entries, rows)
+  if (road !== 'relay' && road !== 'answer') noteUncertainFigures(tx, entries, rows)
   return entries
 }
 
@@ -75,8 +75,9 @@ function noteOvertaken(
 }
 
 /**
- * These rows come without the records that their stock and balances count. Of a record that is under way nobody can say
- * whether it is in there yet: the answer to the push has the figures fetched once more.
+ * These rows may come without the records that their stock and balances count; the stream, too, may cut between them. Of a
+ * record that is under way nobody can say whether it is in there yet: the answer to the push has the figures fetched once
+ * more.
  */
 function noteUncertainFigures(
   tx: WriteTransaction,

@@ -188,11 +188,14 @@ test("another person's value that met an own edit under way is fetched, and a ne
   expect(await rowsOf('suppliers')).toMatchObject([{ supplier_name: 'Newest' }])
 })
 
-test('a repair that comes between a movement and its answer does not take the goods off twice', async () => {
+test.each([
+  ['a repair', () => applyRepairRows('products', [{ ...truth[0]?.data }])],
+  ['the first half of what the stream brings', () => stream(...truth)],
+])('%s that comes between a movement and its answer does not take the goods off twice', async (_, bring) => {
   await createStockAdjustment(7, 'remove', 4)
   server.routes['sync/push'] = async ({ body }) => {
     truth = [soap({ stock: 6 })]
-    await applyRepairRows('products', [{ ...truth[0]?.data }])
+    await bring()
     const [movement] = body.changes as PushChange[] // as this device has sent it
     return { body: { success: true, new_ids: { [String(movement?.local_id)]: 55 } } }
   }
