@@ -118,15 +118,19 @@ async function readFirstSpends(
   )
 }
 
-/**
- * What had been paid for the goods of the exchange tokens on these bills, in cents by their ids. Each pays for one bill, also
- * where its till does not say that it was used.
- */
+/** An exchange token that pays for a bill. */
+export interface SpentToken {
+  token: ShopRecord
+  /** What had been paid for its goods. */
+  paidCents: number
+}
+
+/** The exchange tokens on these bills by their ids. Each pays for one bill, also where its till does not say that it was used. */
 export async function readTokens(
   records: RecordWriter,
   businessId: number,
   bills: Bill[],
-): Promise<Map<string, number>> {
+): Promise<Map<string, SpentToken>> {
   const named = bills.flatMap(bill => readStoredList<Fields>(bill.items)).map(tokenOf)
   const ids = [...new Set(named.filter(Boolean))]
   if (ids.length === 0) return new Map()
@@ -141,20 +145,21 @@ export async function readTokens(
              and line.data->>'sale_id' <> all($4))`,
     [businessId, ids, bills.map(({ sale_number }) => String(sale_number)), bills.map(({ id }) => String(id))],
   )
-  const worth = new Map<string, number>()
+  const spent = new Map<string, SpentToken>()
   for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
     const cents = readCents(token.amount ?? token.exchange_value)
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
     const back = await returnedCents(records, token, await returnsUpTo(records, token, token.sale_id))
-    worth.set(String(token.token_id), cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid)
+    const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
+    spent.set(String(token.token_id), { token, paidCents })
   }
-  return worth
+  return spent
 }
 
 const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
 
 /** What a bill leaves for the vouchers on it, once its goods are paid. Goods that came back pay as far as a token says so. */
-export function centsForVouchers(bill: Bill, tokens: Map<string, number>): number {
+export function centsForVouchers(bill: Bill, tokens: Map<string, SpentToken>): number {
   if (!isReportableSale({ ...bill, deleted_at: null }) || isRefundReceipt(bill)) return 0
   const goods = sumOf(readStoredList<Fields>(bill.items), line =>
     getGiftVoucherCodeFromLine(line) ? 0 : Math.max(0, readCents(line.line_total)),
@@ -164,14 +169,14 @@ export function centsForVouchers(bill: Bill, tokens: Map<string, number>): numbe
 }
 
 /** What the tokens on a bill pay of it. They pay once. */
-export function handedInCents(bill: Bill, tokens: Map<string, number>): number {
+export function handedInCents(bill: Bill, tokens: Map<string, SpentToken>): number {
   const back = new Map<string, number>()
   for (const line of readStoredList<Fields>(bill.items)) {
     const cents = readCents(line.line_total)
     if (cents < 0) back.set(tokenOf(line), (back.get(tokenOf(line)) ?? 0) - cents)
   }
   return sumOf([...back], ([token, cents]) => {
-    const worth = Math.min(cents, tokens.get(token) ?? 0)
+    const worth = Math.min(cents, tokens.get(token)?.paidCents ?? 0)
     tokens.delete(token)
     return worth
   })

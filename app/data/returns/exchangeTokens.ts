@@ -3,6 +3,7 @@ import { readSoundList } from '../../../common/records/soundRecord'
 import { readPaymentSplit } from '../../../common/sale/classification'
 import type { StoredSale } from '../../../common/sale/records'
 import type { SourceLine } from '../../../common/sale/sourceLine'
+import type { TokenOrigin } from '../../../common/sale/tokenOrigin'
 import { firstText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
@@ -32,23 +33,18 @@ export type ExchangeTokenLine = {
 }
 
 /** Credit for goods that came back. It pays for one bill, whose commit completes it. */
-export type ExchangeToken = Partial<TableRow> & {
-  /** "EXCH-…", in the code on the slip. */
-  token_id: string
-  /** "#" and six characters, for typing. */
-  token_number: string
-  original_bill_number: string
-  products: ExchangeTokenLine[]
-  amount: number
-  /** What the goods really cost, after the discount on their whole bill: no more of it goes back. Some may be owed. */
-  paid_amount: number
-  /** The same by payment method. Older tokens lack it. */
-  paid_by: Record<string, number> | null
-  /** The customers on the bills that `paid_by` has on credit. */
-  debtors: StoredSale[]
-  status: 'pending' | 'completed' | 'cancelled'
-  new_bill_number: string | null
-}
+export type ExchangeToken = Partial<TableRow> &
+  TokenOrigin & {
+    /** "EXCH-…", in the code on the slip. */
+    token_id: string
+    /** "#" and six characters, for typing. */
+    token_number: string
+    original_bill_number: string
+    products: ExchangeTokenLine[]
+    amount: number
+    status: 'pending' | 'completed' | 'cancelled'
+    new_bill_number: string | null
+  }
 
 export function toExchangeToken(row: TableRow): ExchangeToken {
   const { status } = row

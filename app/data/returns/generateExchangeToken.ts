@@ -1,13 +1,10 @@
-import { isCreditMethod } from '../../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import { moveStock } from '../../../common/products/stock'
 import { formatCurrency } from '../../../common/receipt/amounts'
 import { Refusal } from '../../../common/refusal'
-import { splitPaymentAmount } from '../../../common/sale/classification'
-import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import type { StoredSaleLine } from '../../../common/sale/records'
 import {
   isLineReturnable,
-  payBackMethod,
   QUANTITY_ROUNDING,
   quantityLeft,
   type ReturnChoice,
@@ -15,6 +12,7 @@ import {
   returnedLineValue,
 } from '../../../common/sale/returnValue'
 import { snapshotSaleLine } from '../../../common/sale/sourceLine'
+import { originOfGoods } from '../../../common/sale/tokenOrigin'
 import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
@@ -69,8 +67,6 @@ async function planExchange(
   if (amount <= 0)
     throw new Refusal('These items have no value to exchange. Refund them to restore their stock.')
 
-  const paid_amount = toRupees(refundAmountCents(bill, choices))
-  const paid_by = splitPaymentAmount(payBackMethod(sale, bill.worth), paid_amount)
   const now = new Date().toISOString()
   const token_id = `EXCH-${Date.parse(now)}-${drawCharacters(READABLE, 9)}`
   const token_number = `#${drawCharacters(READABLE, 6)}`
@@ -91,9 +87,7 @@ async function planExchange(
       exchange_count: products.reduce((units, line) => moveStock(units, line.quantity), 0),
       exchange_value: amount,
       amount,
-      paid_amount,
-      paid_by,
-      debtors: Object.keys(paid_by).some(isCreditMethod) ? bill.creditBills.map(whoOwes) : [],
+      ...originOfGoods(sale, bill, refundAmountCents(bill, choices)),
       total_discount: discount,
       notes: discount > 0 ? `Per-item discount: ${formatCurrency(discount)}` : '',
       status: 'pending',
@@ -118,22 +112,6 @@ async function planExchange(
     ),
   }
 }
-
-const whoOwes = ({
-  employee_id,
-  employee_name,
-  customer_id,
-  customer_local_id,
-  customer_name,
-  customer_phone,
-}: StoredSale): StoredSale => ({
-  employee_id,
-  employee_name,
-  customer_id,
-  customer_local_id,
-  customer_name,
-  customer_phone,
-})
 
 function checkChoices(bill: ReturnableBill, asked: readonly ReturnChoice[]): ReturnChoice[] {
   const taken = new Set<unknown>()

@@ -1,18 +1,14 @@
-import { creditCentsOf } from '../../../common/customers/credit'
-import { readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readReturnedProducts } from '../../../common/sale/exchangeLines'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import {
-  type BillWorth,
-  billWorth,
   type EarlierReturn,
   isBillExchangeReturnLine,
   type ReturnableLine,
   returnedQuantities,
-  sharesOf,
 } from '../../../common/sale/returnValue'
+import { type BillOrigin, originOfBill, originOfToken } from '../../../common/sale/tokenOrigin'
 import { plainText } from '../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
@@ -26,7 +22,7 @@ import { dedupeMergeSaleItemRows, linesOfSale } from '../sales/mergeSaleLines'
 import { newestSales } from '../sales/newestSales'
 import { byPosition } from '../sales/saleLines'
 import { SALE_LINE_TABLES, SALE_TABLES, type SaleLineRow, type SaleRow } from '../sales/storedSales'
-import { type ExchangeToken, toExchangeToken } from './exchangeTokens'
+import { toExchangeToken } from './exchangeTokens'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
 
@@ -34,12 +30,9 @@ type Source = Pick<WriteTransaction, 'getAllByIndex'>
 export type BillReference = Pick<StoredSale, 'id' | 'server_id' | 'local_id' | 'sale_number'>
 
 /** A stored bill with all that decides what of it may still come back, and for how much. */
-export interface ReturnableBill {
+export interface ReturnableBill extends BillOrigin {
   sale: SaleRow
   lines: ReturnableLine[]
-  worth: BillWorth
-  /** The bills on which its goods were bought on credit: this one, and those whose goods were handed in for them. */
-  creditBills: StoredSale[]
 }
 
 /** What a screen that shows such a bill has to follow. */
@@ -156,21 +149,14 @@ async function readEarlierReturns(reader: Reader, sale: StoredSale): Promise<Ear
   ]
 }
 
-/** A token says itself what was paid for its goods: their bill need not be on this device. */
-function worthOfToken({ amount, paid_amount, paid_by, debtors }: ExchangeToken) {
-  const paidCents = readCents(paid_amount)
-  const worth = { linesCents: readCents(amount), paidCents, paidBy: sharesOf(paid_by, paidCents) }
-  return { worth, creditBills: debtors }
-}
-
 /** Goods may have been exchanged several times; `later` are the bills that led here. */
 async function readWorth(
   reader: Reader,
   sale: StoredSale,
   lines: readonly StoredSaleLine[],
   later: readonly unknown[] = [],
-): Promise<Pick<ReturnableBill, 'worth' | 'creditBills'>> {
-  const origins = new Map<unknown, Awaited<ReturnType<typeof readWorth>>>()
+): Promise<BillOrigin> {
+  const origins = new Map<unknown, BillOrigin>()
   const seen = [...later, sale.pk]
   for (const { exchange_token_id: id, exchange_original_bill: number } of lines.filter(
     isBillExchangeReturnLine,
@@ -178,20 +164,12 @@ async function readWorth(
     if (origins.has(id ?? number)) continue
     const token = await reader.findToken(id)
     if (token?.paid_by) {
-      origins.set(id, worthOfToken(token))
+      origins.set(id, originOfToken(token))
       continue
     }
     const origin = await reader.findSale({ sale_number: String(number ?? '') })
     if (!origin || seen.includes(origin.pk)) continue
     origins.set(id ?? number, await readWorth(reader, origin, await readLines(reader, origin), seen))
   }
-  const earlier = [...origins.values()].flatMap(origin => origin.creditBills)
-  return {
-    worth: billWorth(
-      sale,
-      lines,
-      line => origins.get(line.exchange_token_id ?? line.exchange_original_bill)?.worth,
-    ),
-    creditBills: creditCentsOf(sale) > 0 ? [sale, ...earlier] : earlier,
-  }
+  return originOfBill(sale, lines, origins)
 }

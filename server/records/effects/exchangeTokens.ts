@@ -1,25 +1,27 @@
 import { creditCentsOf } from '../../../common/customers/credit'
-import { readCents, sumOf, toRupees } from '../../../common/money'
+import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isReportableSale } from '../../../common/sale/classification'
-import { lineValueCents } from '../../../common/sale/returnValue'
+import { isBillExchangeReturnLine, lineValueCents } from '../../../common/sale/returnValue'
+import { originOfBill, originOfGoods, originOfToken, sourceOf } from '../../../common/sale/tokenOrigin'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { hasDebtor, readTokens } from '../../vouchers/bookVouchers'
-import { awaitReferences } from '../localIds'
+import { awaitReferences, findByLocalIds } from '../localIds'
 import { findRecord, type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
-import { findOverReturn, linesOfSale, productsOf, ROUNDED_CENTS, returnedCents } from './returns'
+import { findOverReturn, linesOfSale, productsOf, ROUNDED_CENTS, returnedCents, returnsUpTo } from './returns'
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
   (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
 
 /**
  * Tills take a token for goods and cash as soon as it has the id of its bill. It gets that when the goods that came back
- * are on the bill at that price: an edit may bring them later, and for what somebody has made up it waits for ever.
+ * are on the bill at that price, and no other token or refund has them: an edit may bring them later, and for what somebody
+ * has made up it waits for ever.
  */
 async function fitToBill(
   records: RecordWriter,
@@ -33,17 +35,42 @@ async function fitToBill(
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
   const isSold = isReportableSale(sale) && (creditCentsOf(sale) <= 0 || (await hasDebtor(records, sale)))
-  if (!isSold || asked > (await returnedCents(records, token, [])) + ROUNDED_CENTS)
+  const back = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
+  if (!token.id) back.push(...productsOf(token))
+  if (!isSold || asked > (await returnedCents(records, token, back)) + ROUNDED_CENTS)
     return { sale_id: null, local_sale_id: sale.local_id }
+  return { ...(await paidFor(records, sale, asked, readCents(paid_amount ?? amount ?? exchange_value))) }
+}
 
+/** How goods were paid, and who owes what was on credit, is no device's word either. */
+async function paidFor(records: RecordWriter, sale: ShopRecord, asked: number, told: number) {
+  const items = await linesOfSale(records, sale.business_id, sale.id)
+  const handedIn = await readTokens(records, sale.business_id, [{ ...sale, items }])
+  const lines = items.filter(line => !isBillExchangeReturnLine(line) || handedIn.has(String(sourceOf(line))))
+  const origins = [...handedIn].flatMap(([id, { token }]) =>
+    token.paid_by ? [[id, originOfToken(token)] as const] : [],
+  )
   // With tax more was paid than the goods had cost; of what was given away, nothing.
-  const items = await linesOfSale(records, business_id, sale.id)
   const goods = sumOf(items, line => Math.max(0, lineValueCents(line)))
-  const handedIn = await readTokens(records, business_id, [{ ...sale, items }])
-  const paid = readCents(sale.total_amount) + sumOf([...handedIn.values()], cents => cents)
+  const paid = readCents(sale.total_amount) + sumOf([...handedIn.values()], ({ paidCents }) => paidCents)
   const most = Math.max(0, Math.min(paid, asked * Math.max(1, paid / (goods || 1))))
-  const isMore = readCents(paid_amount ?? amount ?? exchange_value) > most + ROUNDED_CENTS
-  return isMore ? { paid_amount: toRupees(Math.round(most)) } : {}
+  const paidCents = told > most + ROUNDED_CENTS ? Math.round(most) : told
+  return originOfGoods(sale, originOfBill(sale, lines, new Map(origins)), paidCents)
+}
+
+/** Tokens that nobody has used yet follow the goods of their bill, which an edit may have taken off it. */
+export async function refitTokens(records: RecordWriter, sale: ShopRecord): Promise<void> {
+  const rows = await records.query<RecordRow>(
+    `select * from exchange_tokens where business_id = $1 and data->>'sale_id' = $2
+        and data->>'status' = 'pending' and deleted_at is null`,
+    [sale.business_id, String(sale.id)],
+  )
+  for (const row of rows) await fitAndWait(records, toRecord<'exchange_tokens'>(row))
+}
+
+async function fitAndWait(records: RecordWriter, token: ShopRecord): Promise<void> {
+  const record = await records.update('exchange_tokens', token, await fitToBill(records, token))
+  await awaitReferences(records, [{ kind: 'exchange_tokens', record }])
 }
 
 /** A bill that gives back the value of a token has spent it, whatever its device says of the token. */
@@ -79,19 +106,22 @@ export const exchangeTokens: Effects = {
     return records.createAll(tokens)
   },
   async afterChange(records, before, after) {
-    if (before.sale_id === after.sale_id) return
-    const record = await records.update('exchange_tokens', after, await fitToBill(records, after))
-    await awaitReferences(records, [{ kind: 'exchange_tokens', record }])
+    if (before.sale_id !== after.sale_id) await fitAndWait(records, after)
   },
-  conflictOf: (records, token) => findOverReturn(records, token, token.sale_id, productsOf(token)),
+  async conflictOf(records, token) {
+    const { business_id, sale_id, local_sale_id } = token
+    const bills = sale_id ? [] : await findByLocalIds(records, 'sales', business_id, [String(local_sale_id)])
+    const [bill] = [...bills.values()]
+    return findOverReturn(records, token, sale_id ?? bill?.id, productsOf(token), !sale_id)
+  },
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
     if (status !== 'completed' || !second || second === first) return undefined
     return `Exchange token ${token_number ?? token_id} had already paid for bill ${first} and was used again on bill ${second}. Both bills were kept: please check them.`
   },
   change(_records, token, sent) {
     // It is worth what its goods were, whatever a device says later.
-    const { amount, exchange_value, paid_amount, paid_by, products, sale_id, local_sale_id, ...changes } =
-      sent
+    const { amount, exchange_value, paid_amount, paid_by, debtors, products, ...others } = sent
+    const { sale_id, local_sale_id, ...changes } = others
     if (changes.status !== 'completed') delete changes.status
     const { new_bill_number: bill = token.new_bill_number } = changes
     return token.status === 'completed' && bill !== token.new_bill_number ? null : changes

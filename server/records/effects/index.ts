@@ -6,7 +6,7 @@ import { bookingClosesOnce } from './closePostings'
 import { customerPayments } from './customerPayments'
 import { customers, withDebts } from './debts'
 import type { Effects } from './effects'
-import { exchangeTokens, spendTokens } from './exchangeTokens'
+import { exchangeTokens, refitTokens, spendTokens } from './exchangeTokens'
 import { expenses } from './expenses'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
@@ -39,6 +39,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     clashOf: async (...edit) => (await clashOfEdits(...edit)) ?? clashWithVouchers(...edit),
     async afterChange(records, before, after) {
       await afterSaleChange(records, before, after)
+      await refitTokens(records, after)
       await noteUnpaidVouchers(records, after)
       await bookCorrectedTakings(records, before, after)
     },

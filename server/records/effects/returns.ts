@@ -114,12 +114,16 @@ export async function returnsUpTo(
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
   `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
 
-/** Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. */
+/**
+ * Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. The
+ * goods of a token that `waits` for its bill don't count yet.
+ */
 export async function findOverReturn(
   records: Queries,
   created: ShopRecord,
   saleId: unknown,
   goods: readonly EarlierReturn[],
+  waits = false,
 ): Promise<Conflict | undefined> {
   const sale = isServerId(saleId) && (await findRecord(records, 'sales', created.business_id, Number(saleId)))
   if (!sale) return undefined
@@ -127,7 +131,8 @@ export async function findOverReturn(
   if (goods.some(one => replaced.some(line => isReturnOf(line, one))))
     return { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
   const lines = await linesOfSale(records, sale.business_id, sale.id)
-  const returned = returnedQuantities(lines, await returnsUpTo(records, created, sale.id))
+  const earlier = await returnsUpTo(records, created, sale.id)
+  const returned = returnedQuantities(lines, waits ? [...earlier, ...goods] : earlier)
   for (const one of goods) {
     const own = lines.findIndex(line => isReturnOf(line, one))
     const position = own >= 0 ? own : lines.findLastIndex(line => isSameGoods(line, one))
@@ -148,15 +153,14 @@ export async function findOverReturn(
 /** Tills round each line to the cent. */
 export const ROUNDED_CENTS = 100
 
-/** What the goods of a token had cost on the bill that it names, as far as they had not come back `earlier`. */
+/** What the goods of a token cost on the bill that it names, as far as they had not come back `earlier`. */
 export async function returnedCents(
   records: Queries,
   token: Pick<ShopRecord, 'business_id'> & Fields,
   earlier: readonly EarlierReturn[],
 ): Promise<number> {
   if (!isServerId(token.sale_id)) return 0
-  const standing = await linesOfSale(records, token.business_id, token.sale_id)
-  const lines = [...standing, ...(await linesOfSale(records, token.business_id, token.sale_id, 'replaced'))]
+  const lines = await linesOfSale(records, token.business_id, token.sale_id)
   const returned = returnedQuantities(lines, earlier)
   return sumOf(productsOf(token), one => {
     const own = lines.findIndex(line => isReturnOf(line, one))

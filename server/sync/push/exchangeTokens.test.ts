@@ -109,7 +109,7 @@ test.each(honest)('tills take a token for goods of %s', async (_, send, paid_amo
 })
 
 const dear = { amount: 50_000, exchange_value: 50_000, paid_amount: 50_000 }
-const madeUp: [string, (one: Shopping) => Sent[][]][] = [
+const madeUp: [string, (one: Shopping, product: number) => Sent[][]][] = [
   ['more than its goods had cost', ({ taxed, line }) => [[taxed, tokenFor(taxed, line, dear)]]],
   ['the same, sent before its bill', ({ taxed, line }) => [[tokenFor(taxed, line, dear)], [taxed]]],
   [
@@ -123,6 +123,14 @@ const madeUp: [string, (one: Shopping) => Sent[][]][] = [
     },
   ],
   ['no bill', ({ taxed, line }) => [[taxed, tokenFor(taxed, line, { local_sale_id: null })]]],
+  [
+    'goods that an edit has taken off their bill, before or after',
+    ({ bill, line }, product) => {
+      const bought = bill()
+      const without = edit(bought, { items: [lineOf(product, 1, 100)], total_amount: 100 })
+      return [[bought, tokenFor(bought, line), without, tokenFor(bought, line)]]
+    },
+  ],
   ...[
     ['a voided bill', { status: 'voided' }],
     ['a draft', { status: 'draft' }],
@@ -138,8 +146,10 @@ const madeUp: [string, (one: Shopping) => Sent[][]][] = [
 
 test.each(madeUp)('no till takes a token for %s', async (_, send) => {
   const { push, stored, addProduct } = await pushingShop()
-  for (const changes of send(shopping(await addProduct()))) expect((await push(changes)).errors).toEqual([])
-  expect((await stored('exchange_tokens'))[0]).toMatchObject({ status: 'pending', sale_id: null })
+  const product = await addProduct()
+  for (const changes of send(shopping(product), product)) expect((await push(changes)).errors).toEqual([])
+  for (const token of await stored('exchange_tokens'))
+    expect(token).toMatchObject({ status: 'pending', sale_id: null })
 })
 
 test.each([
@@ -151,6 +161,29 @@ test.each([
   const bought = bill(terms)
   await push([bought, tokenFor(bought, line, { paid_amount: 50_000 })])
   expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: expect.any(Number), paid_amount }])
+})
+
+test('goods come back for one token only, and staff are told of the second', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const { bill, line } = shopping(await addProduct())
+  const bought = bill()
+  const { conflicts } = await push([bought, tokenFor(bought, line), tokenFor(bought, line)])
+  expect(conflicts).toMatchObject([{ message: expect.stringContaining('More of Soap') }])
+  const [first, second] = await stored('exchange_tokens')
+  expect([first?.sale_id, second?.sale_id]).toEqual([expect.any(Number), null])
+})
+
+test('how the goods of a token were paid, and who owes them, is read from their bill', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const { bill, line } = shopping(await addProduct())
+  const customer_local_id = unique('customer')
+  const owed = bill({ payment_method: 'credit_sale', payments: [], customer_local_id })
+  const invented = { paid_by: { cash: 300 }, debtors: [{ customer_id: 1 }] }
+  const token = tokenFor(owed, line, invented)
+  await push([owed, token])
+  await push([edit(token, invented)])
+  const debtors = [expect.objectContaining({ customer_local_id })]
+  expect(await stored('exchange_tokens')).toMatchObject([{ paid_by: { credit_sale: 300 }, debtors }])
 })
 
 test('a bill that brings a token has spent it, whether its device says so or not', async () => {
