@@ -25,6 +25,8 @@ type Rights = readonly Right[]
 interface Rule extends Record<WriteAction, Rights> {
   /** Who else may edit just these fields. */
   fields?: Readonly<Record<string, Rights>>
+  /** A new record that has these takes a right of its own. */
+  whenNew?: Readonly<Record<string, Rights>>
   /** Every member may fill these in, as long as they are empty. */
   whileEmpty?: readonly string[]
   /** Whoever made the record may fill these in, as long as they are empty. */
@@ -118,6 +120,8 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     update: ['customers.edit'],
     delete: ['customers.delete'],
     fields: { ...ADDRESS, customer_name: MEMBER },
+    // It pays for what is bought on credit.
+    whenNew: each(['customers.add'], 'opening_balance'),
   },
   customer_payments: {
     create: ['customers.add_payment', 'member'],
@@ -207,6 +211,8 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
     return false
   if (!isFullRole(holder.role) && rule.isReserved?.(action, fields, stored)) return false
   if (action === 'create' && !holdsAny(rule.create)) return false
+  const begunWith = action === 'create' ? Object.entries(rule.whenNew ?? {}) : []
+  if (begunWith.some(([name, rights]) => !isEmpty(fields[name]) && !holdsAny(rights))) return false
   if (action === 'delete' || fields.deleted_at || leavesSums({ kind, action, fields }, stored))
     return holdsAny(rule.delete)
   if (holdsAny(rule[action])) return true

@@ -1,4 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sumOf } from '../../common/money'
+import { turns } from './turns'
 
 /**
  * Gives a function that counts a request and says whether its address may go on:
@@ -46,6 +48,24 @@ export function limitOpen(mostPerAddress: number): (request: FastifyRequest) => 
       if (left > 0) counts.set(address, left)
       else counts.delete(address)
     }
+  }
+}
+
+const LANES = 8
+
+/**
+ * For questions of strangers that cost much: gives a function that answers those of one address one after the other, and
+ * few at a time of all addresses together. However many come, the shops' own work finds the database free.
+ */
+export function oneByOne(): <Result>(
+  request: FastifyRequest,
+  work: () => Promise<Result>,
+) => Promise<Result> {
+  const lanes = Array.from({ length: LANES }, () => turns(1))
+  return ({ ip }, work) => {
+    const letters = Array.from(networkOf(ip), letter => letter.charCodeAt(0))
+    const lane = lanes[sumOf(letters, code => code) % LANES] as ReturnType<typeof turns> // one of them
+    return lane(work)
   }
 }
 

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { PublicShop } from '../../common/shop/catalogue'
-import { limitAddresses } from '../http/addressLimit'
+import { limitAddresses, oneByOne } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { announceOrder } from '../push/announce'
@@ -17,7 +17,14 @@ const ORDERS_PER_MINUTE = 10
 
 export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database, config } = ground
-  const businessOf = async (request: FastifyRequest) => (await requireOpenShop(database, request)).business_id
+  const takeTurn = oneByOne()
+  const answer =
+    <Result>(read: (businessId: number, query: unknown) => Promise<Result>) =>
+    (request: FastifyRequest) =>
+      takeTurn(request, async () => {
+        const { business_id } = await requireOpenShop(database, request)
+        return read(business_id, request.query)
+      })
   const mayOrder = limitAddresses(app, ORDERS_PER_MINUTE)
 
   app.get(PUBLIC_PATH, async (request): Promise<PublicShop> => {
@@ -44,17 +51,18 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
     }
   })
 
-  app.get(`${PUBLIC_PATH}/products`, async request =>
-    listShopProducts(database, await businessOf(request), productsQuery.parse(request.query)),
+  const listCategories = (businessId: number) => listShopCategories(database, businessId)
+  const listProducts = (businessId: number, query: unknown) =>
+    listShopProducts(database, businessId, productsQuery.parse(query))
+  app.get(`${PUBLIC_PATH}/products`, answer(listProducts))
+  app.get(`${PUBLIC_PATH}/categories`, answer(listCategories))
+  app.get(
+    `${PUBLIC_PATH}/homepage`,
+    answer(async id => ({ categories: await listCategories(id) })),
   )
-  app.get(`${PUBLIC_PATH}/categories`, async request =>
-    listShopCategories(database, await businessOf(request)),
-  )
-  app.get(`${PUBLIC_PATH}/homepage`, async request => ({
-    categories: await listShopCategories(database, await businessOf(request)),
-  }))
-  app.get(`${PUBLIC_PATH}/collections`, async request =>
-    readShopCollections(database, await businessOf(request)),
+  app.get(
+    `${PUBLIC_PATH}/collections`,
+    answer(id => readShopCollections(database, id)),
   )
 
   for (const [path, source] of [

@@ -153,6 +153,17 @@ test('an edit is judged by the fields that it changes', async () => {
     expect(await tryBoth(change), JSON.stringify(data)).toEqual({ push: isAllowed, relay: isAllowed })
   }
 
+  const credited = { customer_name: 'Nimal', opening_balance: -50_000 }
+  const customer = { entity: 'customer', action: 'create', local_id: 'credited', data: credited } as const
+  for (const [right, isAllowed] of [
+    [[], false],
+    [['customers.add'], true],
+  ] as const) {
+    await grant(...right)
+    expect((await tryBoth(customer)).push).toBe(isAllowed)
+  }
+  await grant()
+
   const recalled = { register_number: 'REG-9', opening_balance: 10_000, recall_cash_adjustment: -9000 }
   const create = { entity: 'cash_registers', action: 'create', local_id: 'new', data: recalled } as const
   expect(await tryBoth(create)).toEqual({ push: false, relay: false })

@@ -1,9 +1,9 @@
 import type { Kind } from '../../../common/records/kinds'
+import { turns } from '../../http/turns'
 import type { Batch } from './batch'
 import type { Portion, Position } from './changes'
 import type { StreamDevice } from './device'
 import type { Feed } from './feed'
-import { turns } from './turns'
 
 const MAX_OPEN_BATCHES = 4
 /** A device with a full queue stores nothing for a while. */

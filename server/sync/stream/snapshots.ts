@@ -1,11 +1,11 @@
 import type { Message } from '../../accounts/deviceSockets'
 import type { Database } from '../../database/database'
+import { turns } from '../../http/turns'
 import { writeRecords } from '../../records/write'
 import { sha256 } from './batch'
 import { newestPosition, type Place } from './changes'
 import { storeFile } from './files'
 import { type Cut, cutAt, type Frame, kindsDone, readFrames, STAGES } from './snapshotFrames'
-import { turns } from './turns'
 
 /** Devices that start within this time share one snapshot; the changes bring them to the present anyway. */
 const SHARED_FOR_MS = 10 * 60_000
