@@ -281,6 +281,23 @@ test('the cash of a till that does not know its account yet reaches it all the s
   expect(await stored('accounts')).toMatchObject([{ current_balance: 500 }])
 })
 
+test('what a recalled drawer pays to a supplier leaves the account of its cash once', async () => {
+  const { owner, push, storedWithFirst: stored } = await pushingShop()
+  const [account] = await stored('accounts')
+  const opening = { register_number, opened_at: '2026-03-01T04:00:00.000Z', opening_balance: 1000 }
+  const closed = { status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closing_cash: 1340 }
+  const first = { [`cash:${account?.id}`]: 340 }
+  const register: Sent = { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening }
+  const { new_ids } = await push([register])
+  await push([{ ...register, action: 'update', data: { ...closed, close_postings: first } }])
+  await owner.call('POST', `/api/v1/cash-registry/${new_ids.reg}/recall`, { cash_count: 1340 })
+  const again = { closed_at: new Date().toISOString(), closing_cash: 1300 }
+  const data = { ...closed, ...again, close_postings: { ...first, 'exp:mills': 40 } }
+  await push([{ ...register, action: 'update', data }])
+  // Its till sends the payment.
+  expect(await stored('transactions')).toEqual([])
+})
+
 test('a corrected count of a closed drawer reaches the account of its cash', async () => {
   const { owner, push, storedWithFirst: stored } = await pushingShop()
   const [account] = await stored('accounts')

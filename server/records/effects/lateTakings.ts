@@ -65,8 +65,9 @@ export async function bookCountedCash(
   open: ShopRecord,
   closed: ShopRecord,
 ): Promise<ShopRecord> {
+  // Only who knows the account of the cash has booked what was paid out of it.
   const bookedOf = ({ close_postings }: ShopRecord) =>
-    Object.entries(Object(close_postings)).filter(([key]) => isCash({ key }))
+    Object.entries(Object(close_postings)).filter(([key]) => /^(cash|taken|exp):/.test(key))
   const nothing = { ...closed, closing_cash: toRupees(floatCents(closed)) }
   const isBooked = !isDeepStrictEqual(bookedOf(open), bookedOf(closed))
   const booked = isBooked ? undefined : await bookCorrectedCount(records, nothing, closed)
