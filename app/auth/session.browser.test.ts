@@ -4,6 +4,7 @@ import { onAppEvent } from '../foundation/events'
 import { IDB_NAMES, lsUnderscore } from '../foundation/slot'
 import { bulkUpsert } from '../storage/database/bulk'
 import { getMeta } from '../storage/database/meta'
+import { answer } from '../storage/database/requests'
 import { copySettings } from '../storage/database/settingsCopy'
 import { writeTogether } from '../storage/database/writeTogether'
 import { clearStore, cutPowerAfter } from '../storage/testing'
@@ -45,6 +46,8 @@ beforeEach(async () => {
     tx.delete('meta', 'pending_branch_switch')
   })
   server = fakeServer()
+  // Former pages live on here and would hold up the next one.
+  vi.spyOn(navigator, 'locks', 'get').mockReturnValue(undefined as unknown as LockManager)
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
 })
 
@@ -92,16 +95,76 @@ test('a branch that was chosen offline holds when the power is cut right after i
 })
 
 test('a power cut that loses a draft leaves two windows in their branches', async () => {
-  const { service } = await signedIn()
+  await signedIn()
   const window = { ...sessionStorage }
   server.isOnline = false
-  await service.switchBranch(11, 1)
+  await inWindow().switchBranch(11, 1)
   Object.assign(sessionStorage, window)
   await cutPowerAfter(() => {
     localStorage.setItem('draft', 'Soap')
     return copySettings('draft')
   })
   expect((await nextPage().getUser())?.branch_id).toBe(person().branch_id)
+})
+
+/** What is asked of the database meanwhile waits. */
+async function keepBusy(name: string, ms: number): Promise<void> {
+  const database = await answer(indexedDB.open(name))
+  const store = database.transaction('settings', 'readwrite').objectStore('settings')
+  const end = Date.now() + ms
+  const goOn = () => {
+    if (Date.now() < end) store.count().onsuccess = goOn
+    else database.close()
+  }
+  goOn()
+}
+
+/** As the browser brings it back, or opens it anew. */
+function inWindow(store: Record<string, string> = {}): AuthService {
+  sessionStorage.clear()
+  Object.assign(sessionStorage, store)
+  return nextPage()
+}
+
+test.each([
+  ['at once', false],
+  ['after somebody has gone back to the other', true],
+])(
+  'one of two windows changes its branch, the power is cut %s, and each comes back in its own',
+  async (_, comesForward) => {
+    await signedIn()
+    const stayed = { ...sessionStorage }
+    server.isOnline = false
+    const moving = inWindow()
+    expect((await moving.getUser())?.branch_id).toBe(10)
+    const moved = { ...sessionStorage }
+    await cutPowerAfter(async () => {
+      await moving.switchBranch(11, 1)
+      if (comesForward) await inWindow(stayed).comeForward()
+    })
+    for (const [window, branch] of [
+      [stayed, 10],
+      [moved, 11],
+    ] as const) {
+      const restored = await inWindow(window).getUser()
+      const reloaded = await nextPage().getUser()
+      expect([restored?.branch_id, reloaded?.branch_id]).toEqual([branch, branch])
+    }
+  },
+)
+
+test('a disk that is slow or fails after a power cut keeps nobody in the branch that was left', async () => {
+  const { service } = await signedIn()
+  const window = { ...sessionStorage }
+  server.isOnline = false
+  await cutPowerAfter(() => service.switchBranch(11, 1))
+  const read = vi.spyOn(IDBObjectStore.prototype, 'getAll')
+  read.mockImplementationOnce(() => {
+    throw new Error('The disk fails')
+  })
+  await inWindow(window).getUser()
+  await keepBusy(IDB_NAMES.settings, 1_500)
+  expect((await inWindow(window).getUser())?.branch_id).toBe(11)
 })
 
 test.each<[string, Reply, boolean]>([

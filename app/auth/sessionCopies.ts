@@ -1,5 +1,6 @@
-import { readRecordSetting } from '../foundation/settingsStore'
+import { readJsonSetting, readRecordSetting } from '../foundation/settingsStore'
 import { lsColon, lsUnderscore } from '../foundation/slot'
+import { keepWindowName } from '../foundation/takeForWindow'
 import { copySettings, restoreSettings } from '../storage/database/settingsCopy'
 import {
   type DatabaseCopy,
@@ -20,13 +21,22 @@ const SIGNED_OUT_KEY = lsUnderscore('signed_out_at')
 export const GOOGLE_ACCOUNT_KEY = lsColon('google_account')
 
 const WINDOW_KEY = lsUnderscore('window_session')
+const WINDOW_NAME_KEY = lsUnderscore('window_name')
+/** Those of the latest windows once more, where a power cut does not reach them. */
+const ALL_WINDOWS_KEY = lsUnderscore('window_sessions')
+const MOST_WINDOWS = 10
 /** Stays when somebody signs in again, unlike the mark above. */
 const LAST_SIGN_OUT_KEY = lsUnderscore('last_sign_out')
 const LAST_PLACE_KEY = lsUnderscore('last_place')
 
+/** A till whose power is cut would else go on in the branch that it had left, or for somebody who had signed out. */
+const COPIED = [TOKEN_KEY, USER_KEY, SIGNED_OUT_KEY, LAST_SIGN_OUT_KEY, LAST_PLACE_KEY, ALL_WINDOWS_KEY]
+
 const DATABASE_PATIENCE_MS = 1000
 
 interface WindowCopy extends Session {
+  window: string | null
+  storedAt: number
   /** The last one of this device before the session: any later one has ended it. */
   signOut: string | null
 }
@@ -34,18 +44,26 @@ interface WindowCopy extends Session {
 /** Two windows may work in different branches or for two colleagues: each goes on as it was after a reload. */
 export function keepInWindow(session: Session | null): void {
   try {
-    const copy = session && { ...session, signOut: localStorage.getItem(LAST_SIGN_OUT_KEY) }
-    if (copy) sessionStorage.setItem(WINDOW_KEY, JSON.stringify(copy satisfies WindowCopy))
-    else sessionStorage.removeItem(WINDOW_KEY)
+    const window = sessionStorage.getItem(WINDOW_NAME_KEY)
+    const signOut = localStorage.getItem(LAST_SIGN_OUT_KEY)
+    const own: WindowCopy | null = session && { ...session, window, signOut, storedAt: Date.now() }
+    sessionStorage.setItem(WINDOW_KEY, JSON.stringify(own))
+    const others = readAllWindows().filter(other => other.window !== window)
+    const latest = [own ?? [], others].flat().slice(0, MOST_WINDOWS)
+    localStorage.setItem(ALL_WINDOWS_KEY, JSON.stringify(latest))
   } catch (error) {
     console.warn('This window cannot keep its own branch; it starts in the latest one of the device:', error)
   }
 }
 
+const readAllWindows = () => (readJsonSetting(ALL_WINDOWS_KEY) ?? []) as WindowCopy[] // written above
+
 /** Only while the device still has a session of the same person, or of a colleague who has signed in beside it. */
 function readWindowCopy({ user }: Session): Session | null {
   try {
-    const own: WindowCopy | null = JSON.parse(sessionStorage.getItem(WINDOW_KEY) ?? 'null') // written above
+    const kept: WindowCopy | null = JSON.parse(sessionStorage.getItem(WINDOW_KEY) ?? 'null') // written above
+    const copied = readAllWindows().find(({ window }) => window === kept?.window)
+    const own = copied && copied.storedAt > (kept?.storedAt ?? 0) ? copied : kept
     if (!own?.user || !user) return null
     const isColleague = own.user.business_id === user.business_id
     const lasts = own.signOut === localStorage.getItem(LAST_SIGN_OUT_KEY)
@@ -114,13 +132,19 @@ async function readDatabaseInTime(): Promise<DatabaseCopy | null> {
 }
 
 export async function restoreSession(): Promise<Session | null> {
-  const [database, lost] = await Promise.all([readDatabaseInTime(), restoreSettings()])
+  const [database, isRestored] = await Promise.all([
+    readDatabaseInTime(),
+    restoreSettings(),
+    keepWindowName(WINDOW_NAME_KEY).catch(() => {}),
+  ])
   const session = chooseCopy(readSettingsCopy(), database, signedOutAt())
   if (!session) return null
-  void saveSession(session)
-  // After a power cut the window's own store is as old as the settings were.
-  const own = (lost.includes(USER_KEY) ? null : readWindowCopy(session)) ?? session
-  keepInWindow(own)
+  const own = readWindowCopy(session) ?? session
+  // Copies that could not be read may be newer.
+  if (isRestored) {
+    keepInWindow(own)
+    void saveSession(session)
+  }
   return own
 }
 
@@ -128,8 +152,7 @@ export async function restoreSession(): Promise<Session | null> {
 export async function saveSession(session: Session): Promise<void> {
   writeSettingsCopy(session)
   await Promise.all([
-    // Or a till whose power is cut would go on in the branch that it had left.
-    copySettings(TOKEN_KEY, USER_KEY, SIGNED_OUT_KEY, LAST_PLACE_KEY),
+    copySettings(...COPIED),
     writeDatabaseCopy(session).catch(error => {
       console.warn('The auth database took no session; the settings store keeps it:', error)
     }),
@@ -183,6 +206,7 @@ export async function eraseSession(): Promise<void> {
   removeSettingsCopy()
   try {
     localStorage.removeItem(GOOGLE_ACCOUNT_KEY)
+    localStorage.removeItem(ALL_WINDOWS_KEY)
     // Should the rows below survive, this mark keeps them from signing anybody in again.
     const now = new Date().toISOString()
     localStorage.setItem(SIGNED_OUT_KEY, now)
@@ -191,8 +215,7 @@ export async function eraseSession(): Promise<void> {
     // The deletion below is then the only safeguard.
   }
   await Promise.all([
-    // Or the person would be signed in again where the power is cut right afterwards.
-    copySettings(TOKEN_KEY, USER_KEY, SIGNED_OUT_KEY),
+    copySettings(...COPIED),
     deleteDatabaseCopy().catch(error => {
       console.warn('Failed to clear auth from IndexedDB:', error)
     }),

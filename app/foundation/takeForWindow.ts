@@ -1,3 +1,5 @@
+import { newLocalId } from '../../common/records/ids'
+
 /** A window that has just closed gives up what it held a moment later. */
 const CLOSING_MS = 1000
 
@@ -16,4 +18,17 @@ export function takeForWindow(name: string): Promise<(() => void) | null> {
       .catch(() => ask({ ifAvailable: true }))
       .catch(() => answer(() => {}))
   })
+}
+
+/**
+ * Under `key` this window keeps a name that no other one has, also when the browser brings it back. False for a new name:
+ * a duplicated tab begins with a copy of what the first one keeps, its name too, and without locks any page may be one.
+ */
+export async function keepWindowName(key: string): Promise<boolean> {
+  const former = sessionStorage.getItem(key)
+  if (former && navigator.locks && (await takeForWindow(former))) return true
+  const name = `${key}:${newLocalId()}`
+  sessionStorage.setItem(key, name)
+  if (navigator.locks) await takeForWindow(name)
+  return false
 }

@@ -8,7 +8,8 @@ import { inSmallDatabase } from './smallDatabase'
 // the settings are older than the records: a payment that was booked lies in its form again, and the bill in progress
 // lacks its last goods. What must not fall behind the records has a copy in a database.
 
-const PATIENCE_MS = 1000
+/** A device that has just got its power back is at its slowest. */
+const PATIENCE_MS = 5000
 const NOT_COPIED = 'The setting was not copied'
 
 /** Lies in the settings store itself, and so goes back in time with it. */
@@ -52,27 +53,26 @@ export async function copySettings(...keys: string[]): Promise<void> {
 }
 
 /**
- * At the start, before anybody reads them: repeats the changes that the settings store has lost, and says which settings
- * read otherwise since. Never fails.
+ * At the start, before anybody reads them: repeats the changes that the settings store has lost. Never fails; false when
+ * the copies could not be read.
  */
-export async function restoreSettings(): Promise<string[]> {
+export async function restoreSettings(): Promise<boolean> {
   const read = (copies: IDBObjectStore): IDBRequest<SettingCopy[]> => copies.getAll()
   try {
     const reading = inSmallDatabase(IDB_NAMES.settings, 'readonly', read, NOT_COPIED)
     const copies = await withTimeLimit(reading, PATIENCE_MS, 'The copies did not come in time')
     const mark = readMark()
     const lost = copies.filter(({ store, count }) => store === mark.store && count > mark.count)
-    const changed = lost.filter(({ key, text }) => localStorage.getItem(key) !== text)
-    for (const { key, text } of changed) {
+    for (const { key, text } of lost) {
       if (text === null) localStorage.removeItem(key)
       else localStorage.setItem(key, text)
     }
     // Written without need, it could take back what another window has just counted.
     if (lost.length > 0 || localStorage.getItem(MARK_KEY) === null)
       writeMark({ ...mark, count: Math.max(mark.count, ...lost.map(({ count }) => count)) })
-    return changed.map(({ key }) => key)
+    return true
   } catch (error) {
     console.warn('The settings stay as they were stored:', error)
-    return []
+    return false
   }
 }

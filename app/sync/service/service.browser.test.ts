@@ -55,10 +55,11 @@ test('calls during a pass make one more pass, which fetches the people that are 
   const server = fakeServer()
   server.routes['sync/offline_users'] = () => ({ body: { users: [{ id: 7, username: 'nimal' }] } })
   const follow = vi.spyOn(syncV3Client, 'ensureRunning').mockResolvedValue(false)
+  const { held } = await navigator.locks.query()
   await Promise.all([1, 2, 3].map(() => syncService.syncNow()))
   expect((await contents()).tables).toMatchObject([{ pk: 'users:7', username: 'nimal' }])
   await expect.poll(() => follow.mock.calls.length).toBe(2)
-  await expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  await expect.poll(async () => (await navigator.locks.query()).held).toEqual(held)
   expect(follow).toHaveBeenCalledTimes(2)
 })
 

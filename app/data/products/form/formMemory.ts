@@ -1,7 +1,7 @@
 import { authService } from '../../../auth/authService'
 import { readJsonSetting, readRecordSetting } from '../../../foundation/settingsStore'
 import { lsColon } from '../../../foundation/slot'
-import { takeForWindow } from '../../../foundation/takeForWindow'
+import { keepWindowName, takeForWindow } from '../../../foundation/takeForWindow'
 import { copySettings } from '../../../storage/database/settingsCopy'
 
 // What the product form remembers on this device, for each user in each branch.
@@ -81,16 +81,9 @@ export function claimProductAddFormDraft(): Promise<unknown> {
   return claim
 }
 
-/** A duplicated tab begins with a copy of what the first one keeps, the name of its window too. */
+/** That of the tab which this one is a duplicate of. */
 async function forgetCopy(): Promise<void> {
-  const name = sessionStorage.getItem(WINDOW)
-  if (name) {
-    if (await takeForWindow(name)) return
-    sessionStorage.removeItem(keyFor(DRAFT))
-  }
-  const ownName = `${WINDOW}:${crypto.randomUUID()}`
-  sessionStorage.setItem(WINDOW, ownName)
-  await takeForWindow(ownName)
+  if (!(await keepWindowName(WINDOW))) sessionStorage.removeItem(keyFor(DRAFT))
 }
 
 function decide(release: (() => void) | null): void {
