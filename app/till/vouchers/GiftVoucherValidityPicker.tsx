@@ -10,11 +10,11 @@ import {
   VOUCHER_EXPIRY_PRESETS,
 } from '../../../common/vouchers/expiry'
 import { formatVoucherMoney } from '../../../common/vouchers/voucher'
-import { createScannerKeys } from '../../foundation/scannerKeys'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { Kbd } from '../../ui/controls/Kbd'
 import { Select } from '../../ui/controls/Select'
+import { undoIfScanned } from '../../ui/form/fieldScans'
 import { NumberField } from '../../ui/form/NumberField'
 import { Dialog } from '../../ui/layers/Dialog'
 import { useLayerKeys } from '../../ui/layers/useLayerKeys'
@@ -46,8 +46,6 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
   const firstDigit = printedDay ? 0 : 1
   const name = useId()
   const options = useRef<HTMLDivElement>(null)
-  const [scanner] = useState(createScannerKeys)
-  const chosenBeforeScan = useRef<number | null>(null)
   const [chosen, setChosen] = useState(0)
   const [length, setLength] = useState<number | null>(3)
   const [unit, setUnit] = useState<ExpiryUnit>('month')
@@ -62,32 +60,22 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
     options.current?.querySelectorAll('input')[position]?.focus()
   }
 
-  /** The digits of a card that is scanned once more choose nothing: what its first key chose is undone. */
-  function isPartOfScan({ key, repeat, timeStamp }: KeyboardEvent, isInField: boolean): boolean {
-    if (key.length > 1 || repeat) return false
-    const goesOn = scanner.goesOn(timeStamp)
-    scanner.add(key, timeStamp)
-    if (!goesOn) chosenBeforeScan.current = isInField ? null : chosen
-    if (!goesOn || chosenBeforeScan.current === null) return false
-    choose(chosenBeforeScan.current)
-    return true
-  }
-
   useLayerKeys(
     options,
     event => {
       const isIn = (selector: string) => event.target instanceof Element && event.target.matches(selector)
       const step = STEPS[event.key]
       const isInField = isIn('input[type=text], [role=combobox]')
-      if (isPartOfScan(event, isInField)) return event.preventDefault()
       if (event.key === 'Enter') {
         // A button that the Tab key led to does what it says.
         if (isIn('button:not([role])')) return
         if (expiry && !event.repeat) data.answer(expiry)
       } else if (isInField) return
-      else if (/^\d$/.test(event.key) && labels[Number(event.key) - firstDigit])
+      else if (/^\d$/.test(event.key) && labels[Number(event.key) - firstDigit]) {
+        // Somebody may scan the card once more.
+        undoIfScanned(() => choose(chosen))
         choose(Number(event.key) - firstDigit)
-      else if (step) choose((chosen + step + labels.length) % labels.length)
+      } else if (step) choose((chosen + step + labels.length) % labels.length)
       else return
       event.preventDefault()
       event.stopPropagation()

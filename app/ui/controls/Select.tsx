@@ -2,6 +2,7 @@ import { Select as Base } from '@base-ui/react/select'
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useRef } from 'react'
 import { plainText } from '../../../common/text/cleanText'
 import { Field, type FieldProps } from '../form/Field'
+import { undoIfScanned } from '../form/fieldScans'
 import { usePopupLayer } from '../layers/usePopupLayer'
 import { Icon } from './Icon'
 import { check, down } from './icons'
@@ -60,7 +61,10 @@ export function Select<Value>({
     keyed.current = { text: typed, at: timeStamp, option: next ?? keyed.current.option }
     if (!next) return
     if (popup.open) itemsOf()[options.indexOf(next)]?.focus()
-    else if (next.value !== value) onChange(next.value)
+    else if (next.value !== value) {
+      undoIfScanned(() => value !== null && onChange(value))
+      onChange(next.value)
+    }
   }
 
   function hearArrow({ key }: KeyboardEvent) {

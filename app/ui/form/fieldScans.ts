@@ -24,13 +24,15 @@ interface Press {
   field: Field | null
   /** What stood in the field until then. */
   former: string
+  /** Takes back what it did elsewhere. */
+  undo?: () => void
 }
 
 export interface Scan {
   code: string
   /** What stood in the field before it. */
   former: string
-  /** Takes the code out of every field into which it went. */
+  /** Takes the code out of every field into which it went, and back what its keys did elsewhere. */
   putBack: () => void
 }
 
@@ -68,6 +70,15 @@ function follow(event: KeyboardEvent): void {
 
 // Before anybody who asks.
 window.addEventListener('keydown', follow, true)
+
+/**
+ * For keys that do something outside of a field, such as choosing from a list: whoever hears one says how to take that back
+ * should it turn out to be a scanner's.
+ */
+export function undoIfScanned(undo: () => void): void {
+  const last = presses.at(-1)
+  if (last) last.undo = undo
+}
 
 const isDigit = ({ key }: Press) => /\d/.test(key)
 
@@ -117,16 +128,11 @@ export function findScan(event: KeyboardEvent, digitsGapMs = SLOW_SCANNER_GAP_MS
 
 function putBack(scanned: readonly Press[]): void {
   const former = new Map<Field, string>()
-  // Some forms put digits into a field that has not had the focus yet.
-  let elsewhere = ''
-  for (const { key, field, former: text } of scanned) {
-    if (!field) elsewhere += key.replace(/\D/, '')
-    else if (!former.has(field))
-      former.set(field, elsewhere && text.endsWith(elsewhere) ? text.slice(0, -elsewhere.length) : text)
-  }
+  for (const { field, former: text } of scanned) if (field && !former.has(field)) former.set(field, text)
   // Where the code began: the field that it had led on to may go away again.
   former.keys().next().value?.focus()
   for (const [field, text] of [...former].reverse()) writeInto(field, text)
+  for (const { undo } of [...scanned].reverse()) undo?.()
 }
 
 /** As if it had been typed there. */

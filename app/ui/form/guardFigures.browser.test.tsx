@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { press, show } from '../testing'
+import { undoIfScanned, writeInto } from './fieldScans'
 import { guardFigures } from './guardFigures'
 import { NumberField } from './NumberField'
 
@@ -52,21 +53,26 @@ test('the code of a very slow scanner is no count of notes', () => {
 })
 
 test('a figure that gets the first digit of a scan from elsewhere in its form is as before', () => {
+  const field = () => page.getByLabelText('Quantity').element() as HTMLInputElement
+  const takeDigit = () => {
+    undoIfScanned(() => writeInto(field(), '24'))
+    writeInto(field(), '244')
+  }
   onTestFinished(guardFigures(vi.fn()))
   show(
     <div className="ui-input--number">
-      <button type="button">Notes</button>
+      <button type="button" onKeyDown={takeDigit}>
+        Notes
+      </button>
       <input aria-label="Quantity" defaultValue="24" />
     </div>,
   )
-  const field = page.getByLabelText('Quantity').element() as HTMLInputElement
   const first = new KeyboardEvent('keydown', { key: '4', bubbles: true })
   Object.defineProperty(first, 'timeStamp', { value: 5000 })
   page.getByRole('button').element().dispatchEvent(first)
-  field.value += '4'
-  field.setSelectionRange(3, 3)
-  for (const [position, key] of [...'791234567897'].entries()) press(field, key, 5005 + position * 5)
-  expect(field.value).toBe('24')
+  field().setSelectionRange(3, 3)
+  for (const [position, key] of [...'791234567897'].entries()) press(field(), key, 5005 + position * 5)
+  expect(field().value).toBe('24')
 })
 
 test('a quick hand that ends each figure with Enter is no scanner', () => {

@@ -1,6 +1,8 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { Select } from '../controls/Select'
 import { ToggleRow } from '../controls/ToggleRow'
 import { press, show } from '../testing'
 import { FormDialog } from './FormDialog'
@@ -126,3 +128,29 @@ test.each(['Active', 'Create', 'Cancel'])(
     expect(isTaken.at(-1)).toBe(true)
   },
 )
+
+test('a scan chooses nobody from a list', () => {
+  onTestFinished(guardTexts())
+  const options = ['Perera', 'Tea House'].map(label => ({ label, value: label }))
+  function Supplier() {
+    const [value, setValue] = useState('Perera')
+    return <Select label="Supplier" options={options} value={value} onChange={setValue} />
+  }
+  show(
+    <form>
+      <Supplier />
+    </form>,
+  )
+  const list = page.getByRole('combobox', { name: 'Supplier' })
+  const hear = (keys: string[], at: number) => {
+    for (const [position, key] of keys.entries()) {
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+      Object.defineProperty(event, 'timeStamp', { value: at + position * 15 })
+      flushSync(() => list.element().dispatchEvent(event))
+    }
+  }
+  hear([...'TE12AB34', 'Enter'], 5000)
+  expect(list.element().textContent).toBe('Perera')
+  hear(['t'], 9000)
+  expect(list.element().textContent).toBe('Tea House')
+})

@@ -7,7 +7,7 @@ import { CODE_FIELD, findScan, type Scan, TYPED_FIELD, writeInto } from './field
 const OWN_GUARD = 'input[inputmode=decimal]'
 /** Searches and choices look for the code; only what is written by hand has suggestions alone. */
 const WRITTEN_FIELD =
-  ':not([type=search], [type=password], [role=combobox]), [role=combobox][aria-autocomplete=none]'
+  ':not([type=search], [type=password], [role=combobox]), [role=combobox][aria-autocomplete=none], button'
 /** Empty, they keep a code: it may be the one that belongs there. */
 const OPEN_FIELD = `textarea, [data-first-code], :not(${WRITTEN_FIELD})`
 /** Typed at once it is still one: no bars stand for so many digits. */

@@ -1,4 +1,5 @@
 import { type Ref, type RefObject, useImperativeHandle, useState } from 'react'
+import { undoIfScanned } from '../../../ui/form/fieldScans'
 import { useLayerKeys } from '../../../ui/layers/useLayerKeys'
 import { appendKey, dropLastKey, ONE } from './quantity'
 import type { Adjustment } from './useAdjustment'
@@ -51,6 +52,8 @@ export function useQuantityKeys(
       event.preventDefault()
       // A closed list would jump to the bill that begins with this digit.
       event.stopPropagation()
+      const { quantity: former } = values
+      undoIfScanned(() => changeQuantity(() => former))
       changeQuantity(quantity => (key === 'Backspace' ? dropLastKey(quantity) : appendKey(quantity, key)))
       // Enter then saves, and does not press the button that had the focus.
       const field = findField()

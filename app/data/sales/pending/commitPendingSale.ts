@@ -22,7 +22,10 @@ export type CommittedSale = CreatedSale | UpdatedSale
  * Makes a sale of a paid bill. Called again for the same bill it books nothing twice. Null while the sale still waits
  * for the ids of its products. A refusal is noted for the staff, anything else may pass by itself: both are thrown.
  */
-export async function commitPendingSale(pending: PendingSale): Promise<CommittedSale | null> {
+export async function commitPendingSale(
+  pending: PendingSale,
+  isSecondTry = false,
+): Promise<CommittedSale | null> {
   const { commit_id, sale_id, kind, hold } = pending
   const isHere = await isScopeOfUser(pending.saleData._scope)
   const saleData = await withProductIds(pending.saleData, isHere)
@@ -39,6 +42,8 @@ export async function commitPendingSale(pending: PendingSale): Promise<Committed
     // In another branch much is not on this device. Whoever works there again gets it through, or decides.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
       if (await isStillArriving()) throw new Error(error.message, { cause: error })
+      // What was missing may be the last that has arrived.
+      if (!isSecondTry) return commitPendingSale(pending, true)
       const items = kind === 'create' && (await withoutStockOfDeleted(saleData.items ?? []))
       if (items) return commitPendingSale({ ...pending, saleData: { ...saleData, items } })
       await changePendingSale(commit_id, latest => ({ ...latest, refusal: error.message }))

@@ -104,6 +104,18 @@ test('what was paid before another business used the device waits until its prod
   expect(await listPendingSales()).toEqual([])
 })
 
+test('a bill of goods that arrive just after it was paid is booked with them', async () => {
+  onTestFinished(() => setArrivalSource(async () => 'unreachable'))
+  setArrivalSource(async () => {
+    await fill({ products: [row('product', 9, { stock: 5 })] })
+    return 'complete'
+  })
+  await rememberPendingSale(pending('a', { items: [{ product_id: 9, quantity: 1, unit_price: 100 }] }))
+  await flushPendingSales()
+  expect((await contents()).products.at(-1)).toMatchObject({ stock: 4 })
+  expect(await listPendingSales()).toEqual([])
+})
+
 test('an edit that a slow window has read before it was booked does not undo a later one', async () => {
   await commitPendingSale(pending('bill'))
   const edits = [2, 3].map(quantity => ({
