@@ -22,8 +22,10 @@ interface Press {
   /** Since the one before. */
   gapMs: number
   field: Field | null
-  /** What stood in the field until then. */
+  target: EventTarget | null
+  /** What stood in the field until then, and what of it was marked. */
   former: string
+  marked: readonly [number | null, number | null]
   /** Takes back what it did elsewhere. */
   undo?: () => void
 }
@@ -65,7 +67,10 @@ function follow(event: KeyboardEvent): void {
   if (key === 'Enter') {
     ended = { event, presses, gapMs }
     presses = []
-  } else presses.push({ key, gapMs, field, former: field?.value ?? '' })
+  } else {
+    const { value: former = '', selectionStart = null, selectionEnd = null } = field ?? {}
+    presses.push({ key, gapMs, field, target, former, marked: [selectionStart, selectionEnd] })
+  }
 }
 
 // Before anybody who asks.
@@ -127,17 +132,22 @@ export function findScan(event: KeyboardEvent, digitsGapMs = SLOW_SCANNER_GAP_MS
 }
 
 function putBack(scanned: readonly Press[]): void {
-  const former = new Map<Field, string>()
-  for (const { field, former: text } of scanned) if (field && !former.has(field)) former.set(field, text)
+  const first = new Map<Field, Press>()
+  for (const press of scanned) if (press.field && !first.has(press.field)) first.set(press.field, press)
   // Where the code began: the field that it had led on to may go away again.
-  former.keys().next().value?.focus()
-  for (const [field, text] of [...former].reverse()) writeInto(field, text)
+  const target = scanned[0]?.target
+  if (target instanceof HTMLElement) target.focus()
+  for (const [field, { former, marked }] of [...first].reverse()) {
+    writeInto(field, former, 'historyUndo')
+    // What the scan had replaced gives way to what is typed next.
+    if (marked[0] !== null) field.setSelectionRange(...marked)
+  }
   for (const { undo } of [...scanned].reverse()) undo?.()
 }
 
 /** As if it had been typed there. */
-export function writeInto(field: Field, text: string): void {
+export function writeInto(field: Field, text: string, inputType = 'insertText'): void {
   // The field's own setter, which all types have, tells React nothing yet.
   Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, text)
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }))
 }

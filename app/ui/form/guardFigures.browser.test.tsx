@@ -8,8 +8,8 @@ import { NumberField } from './NumberField'
 
 const submit = vi.fn()
 
-function Amount() {
-  const [amount, setAmount] = useState<number | null>(null)
+function Amount({ given = null }: { given?: number | null }) {
+  const [amount, setAmount] = useState(given)
   return (
     <form onSubmit={submit}>
       <NumberField label="Amount" value={amount} onChange={setAmount} />
@@ -37,6 +37,26 @@ test.each([
   expect(tell).toHaveBeenCalledOnce()
   expect(submit).not.toHaveBeenCalled()
 })
+
+test.each([
+  ['at once', false],
+  ['after another click', true],
+])(
+  'a figure that is typed after a scan was refused takes the place of the marked one: %s',
+  async (_, isClicked) => {
+    onTestFinished(guardFigures(vi.fn()))
+    show(<Amount given={250} />)
+    const field = page.getByLabelText('Amount')
+    await field.click()
+    const input = field.element() as HTMLInputElement
+    for (const [position, key] of [...'4791234567897', 'Enter'].entries())
+      press(input, key, 5000 + position * 5)
+    expect(input.value).toBe('250.00')
+    if (isClicked) await field.click()
+    for (const [position, key] of [...'180'].entries()) press(input, key, 9000 + position * 150)
+    expect(input.value).toBe('180')
+  },
+)
 
 test('the code of a very slow scanner is no count of notes', () => {
   const tell = vi.fn()

@@ -14,9 +14,11 @@ export function useTypeOver() {
       typed.current = null
       input.select()
     },
-    onInput({ currentTarget: input }: FormEvent<HTMLInputElement>) {
+    onInput({ currentTarget: input, nativeEvent }: FormEvent<HTMLInputElement>) {
       // On a busy device several digits wait to be read.
       clearTimeout(reading.current)
+      typed.current = null
+      if (nativeEvent instanceof InputEvent && nativeEvent.inputType === 'historyUndo') return
       // Once the form has taken it over, without what does not fit.
       reading.current = setTimeout(() => {
         typed.current = input.value
