@@ -50,12 +50,13 @@ async function endSessions(queries: Queries, personId: number, keptId: number | 
   )
 }
 
-/** Who tries a password: a living session, or whoever sits behind an address. */
-export type Guesser = { sessionId: number } | { ip: string }
+/** Who tries a password: whoever sits behind an address, or at a device where its owner is signed in. */
+export type Guesser = { ip: string } | 'signed in'
 
 /**
- * Ten wrong passwords in ten minutes close the account to further ones from that network or session until the ten
- * minutes are over; far more from many networks together close it to all who are not signed in.
+ * Ten wrong passwords in ten minutes close the account to further ones from that network until the ten minutes are over;
+ * far more from many networks together close it to all who are not signed in. The sessions of the person count together,
+ * since each can open others.
  */
 export function isPasswordOf(
   queries: Queries,
@@ -63,9 +64,9 @@ export function isPasswordOf(
   password: string,
   from: Guesser,
 ): Promise<boolean> {
-  const guesser = 'ip' in from ? networkOf(from.ip) : `session ${from.sessionId}`
+  const guesser = from === 'signed in' ? from : networkOf(from.ip)
   return tryInTurn(`password ${personId} ${guesser}`, () =>
-    tryPassword(queries, personId, password, guesser, 'ip' in from),
+    tryPassword(queries, personId, password, guesser, from !== 'signed in'),
   )
 }
 

@@ -198,6 +198,16 @@ test('a stranger who guesses or asks for codes locks out himself, and neither th
   expect(status).toBe(200)
   expect((await from('203.0.113.2', token)('verify-password', { password })).status).toBe(200)
 
+  // Who stands at his till gets no further tries by renewing the session.
+  const statuses: number[] = []
+  for (let tries = 0, tillToken = token; tries < 11; tries++) {
+    const till = from('203.0.113.1', tillToken)
+    statuses.push((await till('verify-password', { password: 'wrong' })).status)
+    tillToken = (await till('refresh', {})).token
+  }
+  expect(statuses).toEqual([...Array(10).fill(403), 429])
+  expect((await owner('login', { username, password })).status).toBe(200)
+
   await owner('password-reset/request', { identifier: username })
   await expect.poll(() => server.texts).toHaveLength(2)
   const reset = { identifier: username, code: codeFor(server, phone), new_password: 'longer secret' }

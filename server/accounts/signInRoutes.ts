@@ -69,8 +69,8 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
   /** Asks the signed-in person again before something delicate. Not 401: that would end his session. */
   app.post('/api/v1/auth/verify-password', async request => {
     const form = z.object({ password }).parse(request.body)
-    const { person, id: sessionId } = requireSession(request)
-    if (!(await isPasswordOf(database, person.id, form.password, { sessionId })))
+    const { person } = requireSession(request)
+    if (!(await isPasswordOf(database, person.id, form.password, 'signed in')))
       throw new Refusal(403, 'Invalid password')
     return { success: true }
   })
