@@ -92,10 +92,12 @@ const RULES: Readonly<Record<Kind, Rule>> = {
       ...each(['pos.allow_sale_out_of_stock'], 'allow_sale_out_of_stock'),
       ...each(MEMBER, 'purchased_quantity', 'need_to_purchase', 'is_favorite'),
       ...each(MEMBER, 'barcode_sticker_count', 'barcode_sticker_status', 'barcode_sticker_batch'),
-      ...each(MEMBER, 'barcode', 'barcode_last_print_count'),
+      ...each(MEMBER, 'barcode_last_print_count'),
       // They follow a corrected delivery.
       ...each([...ADJUSTS_STOCK, 'suppliers.edit'], 'average_cost', 'supplier_id', 'supplier_local_id'),
     },
+    // A sticker needs one. Two products whose codes were swapped would be sold at each other's price.
+    whileEmpty: ['barcode'],
     // Photos that are slow to upload follow their new product as an edit.
     ofMaker: ['product_images'],
   },

@@ -6,6 +6,7 @@ import { persistProductStickerFields } from '../../../../data/products/productWr
 import { FormDialog } from '../../../../ui/form/FormDialog'
 import { ScannedField } from '../../../../ui/form/ScannedField'
 import { useForm } from '../../../../ui/form/useForm'
+import { useProductRights } from '../../useProductRights'
 import { Counter } from './Counter'
 
 const faultOf = (count: number | null) => {
@@ -16,6 +17,7 @@ const faultOf = (count: number | null) => {
 
 /** How many barcode stickers wait to be printed. */
 export function StickerCountDialog({ product, onClose }: { product: Product; onClose: () => void }) {
+  const { canEditProducts } = useProductRights()
   const form = useForm<{ barcode: string; count: number | null }>({
     initial: { barcode: product.barcode ?? '', count: readNumber(product.barcode_sticker_count) ?? 0 },
     check: ({ count }) => ({ count: faultOf(count) }),
@@ -44,7 +46,12 @@ export function StickerCountDialog({ product, onClose }: { product: Product; onC
       <p className="flex justify-between rounded-control bg-raised px-3 py-2.5">
         Current Stock <strong className="tabular-nums">{formatQuantity(product.stock)}</strong>
       </p>
-      <ScannedField label="Barcode" placeholder="Enter or scan barcode" {...form.field('barcode')} />
+      <ScannedField
+        label="Barcode"
+        placeholder="Enter or scan barcode"
+        disabled={Boolean(product.barcode) && !canEditProducts}
+        {...form.field('barcode')}
+      />
       {/* Whoever goes on scanning would else give this product the code of the next one. */}
       <Counter
         label="Sticker Count *"
