@@ -19,6 +19,7 @@ test('what a customer owes follows his bills, edits, refunds and payments, also 
   const { push, stored } = await pushingShop()
   const his = { customer_local_id: 'nimal' }
   const split = { ...his, payment_method: '{"cash":400,"credit_sale":600}' }
+  const old = { customer_phone: '+94 77 123 4567', payment_method: 'credit_sale' }
   const steps: [Sent, number | undefined][] = [
     [create('sale', 'bill', { ...split, total_amount: 1000 }), undefined],
     [create('customer_payment', 'cash', { ...his, amount: 100 }), undefined],
@@ -31,17 +32,14 @@ test('what a customer owes follows his bills, edits, refunds and payments, also 
     [create('sale', 'second', { ...his, payment_method: 'credit_sale', total_amount: 80 }), 330],
     [edit('sale', 'second', { total_amount: 90 }), 340],
     [edit('sale', 'second', { payment_method: 'cash' }), 250],
-    [
-      create('sale', 'old', {
-        customer_phone: '+94 77 123 4567',
-        payment_method: 'credit_sale',
-        total_amount: 5,
-      }),
-      255,
-    ],
+    [create('sale', 'old', { ...old, total_amount: 5 }), 255],
     [{ entity: 'customer_payment', action: 'delete', local_id: 'cash' }, 355],
     [edit('customer', 'nimal', { opening_balance: 0, current_balance: 1 }), 305],
-    [edit('customer', 'nimal', { phone: '0719999999' }), 300],
+    // Bills without a customer stay with whoever had their number.
+    [edit('customer', 'nimal', { phone: '0719999999' }), 305],
+    [create('customer', 'sunil', { customer_name: 'Sunil', phone: '0771234567' }), 305],
+    [create('sale', 'his', { ...old, total_amount: 7 }), 305],
+    [edit('customer', 'nimal', { phone: '0771234567' }), 305],
   ]
   for (const [change, due] of steps) {
     expect((await push([change])).errors).toEqual([])

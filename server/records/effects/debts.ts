@@ -53,7 +53,11 @@ export const customers: Effects = {
     await settleCustomersOf(records, await unlinkedSales(records, created.map(customerPhoneKey)))
     return created
   },
-  change: (_records, _customer, { current_balance, ...changes }) => changes,
+  async change(records, customer, { current_balance, ...changes }) {
+    const keys = [customer, { ...customer, ...changes }].map(customerPhoneKey)
+    if (keys[0] !== keys[1]) await linkSales(records, keys)
+    return changes
+  },
   async afterChange(records, before, after) {
     const keys = [before, after].map(customerPhoneKey)
     const isNumberMoved = keys[0] !== keys[1] || before.deleted_at !== after.deleted_at
@@ -61,6 +65,17 @@ export const customers: Effects = {
     if (isNumberMoved || before.opening_balance !== after.opening_balance)
       await settleCustomers(records, [after.id])
   },
+}
+
+/** Before a number moves: the bills that only it ties to somebody stay his. */
+async function linkSales(records: RecordWriter, keys: string[]): Promise<void> {
+  const sales = await unlinkedSales(records, keys)
+  const holders = await phoneHolders(records, sales.map(unlinkedPhoneKey))
+  const updates = sales.flatMap(record => {
+    const customer_id = holders.get(unlinkedPhoneKey(record))
+    return customer_id ? [{ record, changes: { customer_id } }] : []
+  })
+  await records.updateAll('sales', updates)
 }
 
 async function settleCustomersOf(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
@@ -98,15 +113,14 @@ export async function settleCustomers(records: RecordWriter, ids: number[]): Pro
   await records.updateAll('customers', updates)
 }
 
-/** The bills on credit that name no customer, only one of these numbers. */
+/** The bills that name no customer, only one of these numbers. */
 async function unlinkedSales(records: RecordWriter, keys: string[]): Promise<ShopRecord[]> {
   if (!keys.some(Boolean)) return []
   const rows = await records.query<RecordRow>(
     `select * from sales where business_id = $1 and ${UNLINKED} and ${keyIn('customer_phone')} = any($2)`,
     [records.businessIds[0], keys.filter(Boolean)],
   )
-  const sales = rows.map(row => toRecord<'sales'>(row))
-  return sales.filter(sale => unlinkedPhoneKey(sale) && dueCents('sales', sale) !== 0)
+  return rows.map(row => toRecord<'sales'>(row)).filter(unlinkedPhoneKey)
 }
 
 /** For each of these numbers the id of the oldest customer who has it. */
