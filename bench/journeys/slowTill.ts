@@ -106,14 +106,13 @@ export class SlowTill {
     await this.page.getByRole('button', { name: 'Open menu' }).waitFor()
   }
 
-  /** From the home page, as the backup. */
+  /** From the home page, as the backup. A search by role reads the styles of a long list, and is a block of its own. */
   async readSupplierCosts(): Promise<void> {
     const { page } = this
     await page.getByRole('button', { name: 'Open Products', exact: true }).click()
-    await page.getByRole('button', { name: /Total Cost/ }).click()
+    await page.locator('button', { hasText: 'Total Cost' }).click()
     await page
-      .getByRole('dialog')
-      .getByRole('button', { name: /^Supplier / })
+      .locator('[role=dialog] button', { hasText: /^Supplier / })
       .first()
       .waitFor()
   }
