@@ -6,6 +6,8 @@ export const SCANNER_GAP_MS = 50
 export const SLOW_SCANNER_GAP_MS = 65
 /** A busy device or a weak radio link holds a scanner up in the middle of a code. A hand needs longer to begin a scan. */
 export const LONGEST_SCANNER_PAUSE_MS = 500
+/** Some scanners send Enter twice, so soon after each other. The second one means nothing. */
+export const SECOND_ENTER_MS = 200
 const SHORTEST_CODE = 4
 
 /** Tells the codes of a scanner from what a hand types, by the times at which the keys went down. */

@@ -66,11 +66,15 @@ async function prepareSale(
  * Books a paid bill: sale, lines, stock and the change for the server, all or nothing. It may be called again with the
  * same `_local_id` whenever the caller is unsure, and must be, once a held sale's products are known to the server.
  */
-export async function createSale(bill: SalePayload, { isPending = false } = {}): Promise<CreatedSale> {
+export async function createSale(
+  bill: SalePayload,
+  { isPending = false, mayLackGoods = false } = {},
+): Promise<CreatedSale> {
   const { payload, change, ...records } = await prepareSale(bill, isPending)
   const isHeld = Boolean(records.sale._server_sync_hold)
   const { sale, items, products, replay } = await commitLocalSale({
     ...records,
+    mayLackGoods,
     change: isHeld ? null : change,
     vouchers: voucherMovesOf(payload),
   })

@@ -21,6 +21,8 @@ export interface LocalSale {
   change?: OutboxChange | null
   /** The gift vouchers that it sells and is paid with. */
   vouchers?: readonly VoucherMove[]
+  /** Products that are not on this device keep no bill from being booked: the server takes them off its stock. */
+  mayLackGoods?: boolean
 }
 
 export interface CommittedSale {
@@ -44,6 +46,7 @@ export async function commitLocalSale({
   items,
   change = null,
   vouchers = [],
+  mayLackGoods = false,
 }: LocalSale): Promise<CommittedSale> {
   if (!sale.business_id || !sale.branch_id || !sale.local_id) {
     throw new Refusal('Sale business, branch and local id are required')
@@ -70,7 +73,7 @@ export async function commitLocalSale({
         stored && replay
           ? { sale: stored, items: inOrderOf(items, storedLines), products: [], replay, isReleased }
           : {
-              ...(await bookSale(tx, { sale, items, products, stored, storedLines }, now)),
+              ...(await bookSale(tx, { sale, items, products, stored, storedLines, mayLackGoods }, now)),
               replay,
               isReleased,
             }
@@ -98,6 +101,7 @@ interface Booking {
   products: Map<string, TableRow>
   stored?: SaleRow
   storedLines: LineRow[]
+  mayLackGoods: boolean
 }
 
 async function bookSale(tx: WriteTransaction, booking: Booking, now: string) {
@@ -133,7 +137,7 @@ async function readSoldProducts(tx: WriteTransaction, items: LineRow[]): Promise
 
 /** Takes the lines off one after the other, so that two lines of one product each start from what is left. */
 function takeStock(
-  { sale, items, products, stored: booked, storedLines }: Booking,
+  { sale, items, products, stored: booked, storedLines, mayLackGoods }: Booking,
   now: string,
 ): Pick<CommittedSale, 'items' | 'products'> {
   const storedByPk = new Map(storedLines.map(line => [line.pk, line]))
@@ -148,8 +152,8 @@ function takeStock(
 
     const found = products.get(soldProductId(line))
     if (!found) {
-      // Deleted elsewhere while its sale was held: the goods are gone, and the server knows the product.
-      if (sale._server_sync_hold || (booked && isServerId(line.product_id))) return line
+      // Deleted elsewhere, or still on its way: the server knows the product.
+      if (sale._server_sync_hold || ((booked || mayLackGoods) && isServerId(line.product_id))) return line
       throw new Refusal(`Product ${line.item_code || line.product_id} is unavailable locally`)
     }
     if (!isSameShop(found, sale)) throw new Refusal('Product belongs to another branch')

@@ -1,7 +1,7 @@
 import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isEmployeeQrCode } from '../../../common/staff/cardCodes'
 import { isPosInBackground } from '../../foundation/performance'
-import { createScannerKeys, SCANNER_GAP_MS } from '../../foundation/scannerKeys'
+import { createScannerKeys, SCANNER_GAP_MS, SECOND_ENTER_MS } from '../../foundation/scannerKeys'
 import { markUiActivity } from '../../storage/database/busy'
 import { handleKeyboardBackspace } from '../cart/typing'
 import { catalogue } from '../catalogue/catalogue'
@@ -16,8 +16,6 @@ import { clearSearch, closeLayer, hasDialogTheKeys } from './openLayers'
 import { setSearchText, type Till } from './tillStore'
 
 const BLOCKED_AFTER_SALE_MS = 2000
-/** Some scanners send Enter twice; the second one must not begin a payment. */
-const SECOND_ENTER_MS = 200
 
 export const SEARCH_FIELD_ID = 'till-search'
 const isSearchField = (target: EventTarget | null): target is HTMLInputElement =>

@@ -28,6 +28,6 @@ test('a scan neither chooses a validity nor confirms one', () => {
   press([...'8901234567890', 'Enter'], 3000)
   press([...'4793333333333', 'Enter'], 3100, 58)
   expect(answer).not.toHaveBeenCalled()
-  press(['Enter'], 4000)
+  press(['Enter'], 5000)
   expect(answer.mock.calls).toMatchObject([[{ label: '1 Month' }]])
 })

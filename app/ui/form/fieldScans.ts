@@ -1,5 +1,10 @@
 import { isGoodsCode, isScannedCode } from '../../../common/products/scannedCode'
-import { LONGEST_SCANNER_PAUSE_MS, SCANNER_GAP_MS, SLOW_SCANNER_GAP_MS } from '../../foundation/scannerKeys'
+import {
+  LONGEST_SCANNER_PAUSE_MS,
+  SCANNER_GAP_MS,
+  SECOND_ENTER_MS,
+  SLOW_SCANNER_GAP_MS,
+} from '../../foundation/scannerKeys'
 
 // A scanner types into whatever has the focus, like a very quick hand. Its digits would be money, the end of a name or a
 // new category, and its Enter would save them. Every form asks here what was scanned, and what stood there before.
@@ -40,7 +45,7 @@ export interface Scan {
 
 /** Since the last pause that no scanner makes. */
 let presses: Press[] = []
-let ended: { event: KeyboardEvent; presses: Press[]; gapMs: number } | undefined
+let ended: { event: KeyboardEvent; presses: Press[]; gapMs: number; isScan?: boolean } | undefined
 let lastAt = Number.NEGATIVE_INFINITY
 
 function follow(event: KeyboardEvent): void {
@@ -51,6 +56,12 @@ function follow(event: KeyboardEvent): void {
   // Each window has a clock of its own.
   const gapMs = timeStamp < lastAt ? Number.POSITIVE_INFINITY : timeStamp - lastAt
   lastAt = timeStamp
+  // The form heard nothing of the first one.
+  if (key === 'Enter' && ended?.isScan && ended.event.defaultPrevented && gapMs < SECOND_ENTER_MS) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    return
+  }
   const last = presses.at(-1)
   // Some keyboards type letters with both.
   const isShortcut = altKey !== ctrlKey || metaKey
@@ -68,6 +79,7 @@ function follow(event: KeyboardEvent): void {
     ended = { event, presses, gapMs }
     presses = []
   } else {
+    ended = undefined
     const { value: former = '', selectionStart = null, selectionEnd = null } = field ?? {}
     presses.push({ key, gapMs, field, target, former, marked: [selectionStart, selectionEnd] })
   }
@@ -128,6 +140,7 @@ export function findScan(event: KeyboardEvent, digitsGapMs = SLOW_SCANNER_GAP_MS
   // Whoever types a word so fast may press Enter soon after it.
   const isHands = isEnter && Number(ended?.gapMs) >= SCANNER_GAP_MS && !isCode
   if (!first || isHands) return null
+  if (isEnter && ended) ended.isScan = true
   return { code, former: first.former, putBack: () => putBack(scanned) }
 }
 

@@ -30,7 +30,10 @@ test.each([
     const field = page.getByLabelText('Name').element() as HTMLInputElement
     for (const [position, key] of [...typed].entries())
       press(field, key, 5000 + position * gap + (position < pauseAt ? 0 : 80))
-    press(field, 'Enter', 5000 + typed.length * gap + late)
+    const end = 5000 + typed.length * gap + late
+    press(field, 'Enter', end)
+    // Some send it twice.
+    if (times === 0) press(field, 'Enter', end + gap)
     expect(field.value).toBe(value)
     expect(submit).toHaveBeenCalledTimes(times)
   },

@@ -3,8 +3,8 @@ import { isScannedCode } from '../../../common/products/scannedCode'
 import { showToast } from '../../foundation/events'
 import { CODE_FIELD, findScan, type Scan, TYPED_FIELD, writeInto } from './fieldScans'
 
-/** Figures and days tell a code from what they take by themselves. */
-const OWN_GUARD = 'input[inputmode=decimal]'
+/** `guardFigures` tells a code from a figure before its end. */
+const OWN_GUARD = '.ui-input--number input'
 /** Searches and choices look for the code; only what is written by hand has suggestions alone. */
 const WRITTEN_FIELD =
   ':not([type=search], [type=password], [role=combobox]), [role=combobox][aria-autocomplete=none], button'

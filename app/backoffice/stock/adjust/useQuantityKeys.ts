@@ -1,4 +1,5 @@
 import { type Ref, type RefObject, useImperativeHandle, useState } from 'react'
+import { SECOND_ENTER_MS } from '../../../foundation/scannerKeys'
 import { undoIfScanned } from '../../../ui/form/fieldScans'
 import { useLayerKeys } from '../../../ui/layers/useLayerKeys'
 import { appendKey, dropLastKey, ONE } from './quantity'
@@ -11,9 +12,6 @@ export interface StockKeypad {
   resetQuantity(): void
   submit(): void
 }
-
-/** Some scanners send Enter twice; the second one must not book a piece. */
-const SECOND_ENTER_MS = 200
 
 const TEXT_FIELDS = 'textarea, input[type="text"]'
 

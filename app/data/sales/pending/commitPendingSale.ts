@@ -37,15 +37,13 @@ export async function commitPendingSale(
     sale =
       kind === 'update'
         ? await updateSale(sale_id, saleData, { isPending: true })
-        : await createSale(saleData, { isPending: true })
+        : await createSale(saleData, { isPending: true, mayLackGoods: isSecondTry })
   } catch (error) {
     // In another branch much is not on this device. Whoever works there again gets it through, or decides.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
       if (await isStillArriving()) throw new Error(error.message, { cause: error })
-      // What was missing may be the last that has arrived.
+      // Its goods may have arrived since, or another device has deleted them while they lay in the cart.
       if (!isSecondTry) return commitPendingSale(pending, true)
-      const items = kind === 'create' && (await withoutStockOfDeleted(saleData.items ?? []))
-      if (items) return commitPendingSale({ ...pending, saleData: { ...saleData, items } })
       await changePendingSale(commit_id, latest => ({ ...latest, refusal: error.message }))
     }
     throw error
@@ -84,18 +82,6 @@ async function hasProductsOf({ items = [] }: SalePayload): Promise<boolean> {
   const goods = items.filter(line => takesStock({ ...line }))
   const products = goods.map(line => findProductRow(line.product_id || line.source_product_id))
   return (await Promise.all(products)).every(Boolean)
-}
-
-/**
- * Another device may delete a product that lies in a cart here. What was paid for it is taken, and there is no stock to
- * take it from. Null when no line sells such a product.
- */
-async function withoutStockOfDeleted(lines: readonly SalePayloadItem[]): Promise<SalePayloadItem[] | null> {
-  const isDeleted = async (line: SalePayloadItem) =>
-    takesStock({ ...line }) && isServerId(line.product_id) && !(await findProductRow(line.product_id))
-  const deleted = await Promise.all(lines.map(isDeleted))
-  if (!deleted.includes(true)) return null
-  return lines.map((line, index) => (deleted[index] ? { ...line, skip_stock_movement: true } : line))
 }
 
 /** Once another business has used the device, its own products have to come back first. */

@@ -76,10 +76,8 @@ test('a product that another device deleted while it lay in the cart does not ke
   )
   await flushPendingSales()
   const { outbox, products } = await contents()
-  const items = [
-    { product_id: 99, skip_stock_movement: true },
-    { product_id: 7, skip_stock_movement: false },
-  ]
+  // The server knows whether there is still a stock to take it from.
+  const items = [99, 7].map(product_id => ({ product_id, skip_stock_movement: false }))
   expect(outbox).toMatchObject([{ entity: 'sales', data: { total_amount: 200, items } }])
   expect(products.find(({ id }) => id === 7)).toMatchObject({ stock: 9 })
   expect(await listPendingSales()).toEqual([])
