@@ -134,6 +134,22 @@ test('what a closing till has counted lay in its count, whatever the clocks say'
   expect(await register()).toMatchObject({ expected_balance: 350, difference: 0, cash_after_close: -50 })
 })
 
+test('nothing was sold, edited or deleted later than it arrived', async () => {
+  const { update, register, push, addProduct } = await openDrawer()
+  const [soap, never] = [await addProduct(), '2100-01-01T00:00:00.000Z']
+  const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
+  const [late, edited] = [sale(soap, 2, { ...paid, made_at: never }), sale(soap, 1, paid)]
+  const spent = { ...lunch, local_id: 'lunch', data: { ...paid, amount: 50, delete_made_at: never } }
+  await push([late, edited, spent])
+  const original_bill_data = { edited_at: never, total_amount: 150 }
+  await push([
+    { ...edited, action: 'update', data: { total_amount: 450, original_bill_data } },
+    { ...spent, action: 'delete' },
+  ])
+  await update('a', { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 100 })
+  expect(await register()).toMatchObject({ expected_balance: 850, difference: -750, cash_after_close: 0 })
+})
+
 test('what was sold before a count and paid out after it is missing from neither', async () => {
   const { update, register, push, addProduct } = await openDrawer()
   const at = (created_at: string) => ({ created_at, cash_register_id: 'REG-1', payment_method: 'cash' })

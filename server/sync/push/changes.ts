@@ -2,7 +2,7 @@ import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { isTooLarge, soundWhole } from '../../../common/records/soundRecord'
 import { readPaymentSplit } from '../../../common/sale/classification'
-import { readStoredList } from '../../../common/text/storedJson'
+import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
 import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
 import { Refusal } from '../../http/refusal'
@@ -65,19 +65,21 @@ function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clo
   const isOff = Math.abs(clockAheadInMs) > RIGHT_WITHIN_MS
   const trueTime = (time: unknown) =>
     timeOf(toEpochMs(time) && toEpochMs(time) - (isOff ? clockAheadInMs : 0))
-  const { created_at, closed_at, original_bill_data } = fields
+  const { created_at, made_at, closed_at } = fields
   if (kind === 'cash_registers' && closed_at) {
     // A register that is given back to a server keeps what is known of it.
-    const known = action === 'create' && fields.counted_at
+    const known = action === 'create' && timeOf(fields.counted_at)
     return { ...fields, counted_at: known || trueTime(closed_at) }
   }
-  if (!isOff || !IN_A_DRAWER.includes(kind)) return fields
-  const { edited_at } = Object(original_bill_data)
+  if (!IN_A_DRAWER.includes(kind)) return fields
+  const original = Object(readStoredJson(fields.original_bill_data))
+  const { edited_at, edit_made_at } = original
+  const isNew = action === 'create' && created_at !== undefined
   return {
-    ...(action === 'create' && created_at !== undefined && { made_at: trueTime(created_at) }),
     ...fields,
+    ...(made_at ? { made_at: timeOf(made_at) } : isOff && isNew && { made_at: trueTime(created_at) }),
     ...(edited_at && {
-      original_bill_data: { edit_made_at: trueTime(edited_at), ...Object(original_bill_data) },
+      original_bill_data: { ...original, edit_made_at: timeOf(edit_made_at) ?? trueTime(edited_at) },
     }),
   }
 }

@@ -78,11 +78,11 @@ async function findTarget(work: Work, change: Change): Promise<ShopRecord | unde
 
 /** A deletion is an edit of `deleted_at`. Some devices send whole records, in which an empty one means nothing. */
 function editedFields({ kind, action, fields, madeAt }: Change, now: Date): Fields {
-  const { created_at, made_at, created_by, deleted_at, ...others } = fields
+  const { created_at, made_at, delete_made_at, created_by, deleted_at, ...others } = fields
   if (action === 'delete' || deleted_at) {
     // Until then its money lay in the drawer.
-    const delete_made_at = IN_A_DRAWER.includes(kind) && madeAt
-    return { ...others, ...(delete_made_at && { delete_made_at }), deleted_at: now.toISOString() }
+    const whenMade = IN_A_DRAWER.includes(kind) && { delete_made_at: madeAt }
+    return { ...others, ...whenMade, deleted_at: now.toISOString() }
   }
   return deleted_at === null && kind === 'bank_account_profiles' ? { ...others, deleted_at } : others
 }
