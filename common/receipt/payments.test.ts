@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { settle } from '../sale/newSale'
 import { applyPayments, paymentsToSend } from '../sale/payments'
-import { paymentRows } from './payments'
+import { creditOf, paymentRows } from './payments'
 
 const cash = (amount: number) => ({ method: 'cash', amount })
 const card = (amount: number) => ({ method: 'card', amount })
@@ -16,4 +16,12 @@ test.each([
   const sums = settle({ payments }, 10_000)
   for (const known of [payments, paymentsToSend(payments)])
     expect(paymentRows({ ...sums, payments: known }, sums.paid_amount)).toEqual(listed)
+})
+
+test.each([
+  ['on credit', { credit_sale: -750 }, -750],
+  ['partly on credit', { cash: -300, credit_sale: -450 }, -450],
+])('what is left of a token for goods %s lowers what the customer owes', (_, payment_method, credit) => {
+  const sale = { total_amount: -750, payment_method, customer_credit_added: 0 }
+  expect(creditOf(sale, paymentRows(sale, 0))).toBe(credit)
 })

@@ -1,3 +1,4 @@
+import { getCreditAmountOnSale } from '../customers/credit'
 import { readCents, sumOf, toRupees } from '../money'
 import { isRefundReceipt, readPaymentSplit, splitPaymentAmount } from '../sale/classification'
 import type { StoredSale } from '../sale/records'
@@ -66,9 +67,11 @@ function withChange(rows: PaymentRow[], { paid_amount, change_amount }: StoredSa
   return rows.map(row => (row === cash ? { ...row, amount: toRupees(readCents(row.amount) + change) } : row))
 }
 
-/** The part of the bill that the customer still owes. */
+/** The part of the bill that the customer still owes; below 0 where he owes less than before. */
 export function creditOf(sale: StoredSale, rows: readonly PaymentRow[]): number {
   if (isRefundReceipt(sale)) return 0
+  // What was left of a token for goods on credit has come off the debt.
+  if (readCents(sale.total_amount) < 0) return getCreditAmountOnSale(sale)
   const added = readNumber(sale.customer_credit_added)
   return added || toRupees(sumOf(rows, row => (isCredit(row) ? readCents(row.amount) : 0)))
 }

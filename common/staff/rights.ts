@@ -101,7 +101,12 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     // Photos that are slow to upload follow their new product as an edit.
     ofMaker: ['product_images'],
   },
-  stock_movements: { ...OPEN, delete: ['products.delete', 'products.edit'] },
+  stock_movements: {
+    ...OPEN,
+    // The average cost of its product follows a corrected delivery.
+    update: [...ADJUSTS_STOCK, 'suppliers.edit'],
+    delete: ['products.delete', 'products.edit'],
+  },
 
   sales: SOLD,
   sale_items: SOLD,

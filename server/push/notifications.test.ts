@@ -167,10 +167,17 @@ test.each([
   ['charged to another customer', { customer_id: 8 }],
   ['owed less', { payments: [{ method: 'credit_sale', amount: 300, amount_applied: 1 }] }, 'credit_sale'],
   ['given other goods', { items: [{ product_name: 'Rice', quantity: 1, line_total: 1 }] }],
+  ['said to have earned less', { gross_profit: -1_000_000 }],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
 ])('a finished bill that is %s keeps what stood there', async (_name, data, payment_method = 'cash') => {
   const { push, addProduct, stored } = await pushingShop()
-  const till = { status: 'completed', payment_method, register_number: 'REG-1', customer_id: 7 }
+  const till = {
+    status: 'completed',
+    payment_method,
+    register_number: 'REG-1',
+    customer_id: 7,
+    gross_profit: 90,
+  }
   const payments = [{ method: payment_method, amount: 300 }]
   const bill = sale(await addProduct(), 2, { ...till, payments })
   await push([bill])

@@ -47,10 +47,12 @@ export async function changeSale(
   return fields
 }
 
-/** What says how much lies in which drawer, and who owes the rest, however a device writes it. */
+/** What says how much lies in which drawer, who owes the rest and what was earned, however a device writes it. */
 const MONEY: Record<string, (value: unknown) => unknown> = {
   total_amount: readCents,
   paid_amount: readCents,
+  total_cost: readCents,
+  gross_profit: readCents,
   cash_register_id: String,
   register_number: String,
   session_id: String,

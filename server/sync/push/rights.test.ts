@@ -67,7 +67,7 @@ const NEEDS: Partial<Record<Kind, Needs>> = {
   suppliers: ['suppliers.add', 'suppliers.edit', 'suppliers.delete'],
   supplier_bills: [ALL, ALL, 'suppliers.view'],
   products: [ALL, 'products.edit', 'products.delete'],
-  stock_movements: [ALL, ALL, 'products.delete'],
+  stock_movements: [ALL, 'pos.adjust_stock', 'products.delete'],
   sales: SOLD,
   sale_items: SOLD,
   refunds: SOLD,

@@ -171,7 +171,7 @@ function account(receipt: ReceiptPayload): ReceiptElement[] {
         centred('TOTAL DUE AFTER'),
         amount(dueAfter ?? credit),
       ]
-    : [centred('Amount due'), amount(dueBefore)]
+    : [centred('Amount due'), amount(dueAfter)]
   return [gap, solidRule, centred('ACCOUNT', 'account'), ...rows]
 }
 

@@ -163,6 +163,6 @@ function account(receipt: ReceiptPayload): string {
         row('Credit on this bill', amount(figures.credit)),
         row('Total due after', amount(figures.dueAfter), 'total'),
       ]
-    : [row('Amount due', amount(figures.dueBefore), 'total')]
+    : [row('Amount due', amount(figures.dueAfter), 'total')]
   return `<div class="box" style="width:320px;margin:14px 0 0 auto"><b class="title">Customer account</b><table class="sums" style="width:100%;margin:0">${rows.join('')}</table></div>`
 }
