@@ -12,6 +12,7 @@ const opening = {
   opening_balance: 100,
   expected_balance: 100,
 }
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 const out = (local_id: string, amount: number) => ({ local_id, amount })
 
 async function openDrawer() {
@@ -150,6 +151,32 @@ test('nothing was sold, edited or deleted later than it arrived', async () => {
   expect(await register()).toMatchObject({ expected_balance: 850, difference: -750, cash_after_close: 0 })
 })
 
+test.each([
+  ['by its number', 'REG-1', 'REG-1', {}],
+  ['by a number that tills do not give', 'Odd2', 'Odd2', {}],
+  ['by one that an id might be', '77', '77', {}],
+  ['by the id that its device gave it', 'REG-1', 'drawer', {}],
+  ['three days before its opening', 'REG-1', 'REG-1', { created_at: minutesAgo(3 * 1440) }],
+  ['though its clock was ahead when it was opened', 'REG-1', 'REG-1', {}, '2100-01-01T00:00:00.000Z'],
+])(
+  'a drawer expects the cash of a bill that names it %s',
+  async (_name, register_number, cash_register_id, time, opened_at = minutesAgo(0)) => {
+    const { push, addProduct, stored } = await pushingShop()
+    const drawer = { entity: 'cash_registers', local_id: 'drawer' } as const
+    await push([{ ...drawer, action: 'create', data: { ...opening, register_number, opened_at } }])
+    const bill = { ...time, cash_register_id, payment_method: 'cash' }
+    await push([sale(await addProduct(), 2, bill)])
+    const data = { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 100 }
+    await push([{ ...drawer, action: 'update', data }])
+    const [register] = await stored('cash_registers')
+    expect(register).toMatchObject({ expected_balance: 400, difference: -300, cash_after_close: 0 })
+    // Other devices look for it by the same rule.
+    const sales = await stored('sales')
+    expect(summarizeRegister({ ...register }, { sales }).expectedBalance).toBe(400)
+    expect(Date.parse(String(sales[0]?.created_at))).toBeGreaterThan(Date.now() - 86_400_000)
+  },
+)
+
 test('what was sold before a count and paid out after it is missing from neither', async () => {
   const { update, register, push, addProduct } = await openDrawer()
   const at = (created_at: string) => ({ created_at, cash_register_id: 'REG-1', payment_method: 'cash' })
@@ -178,8 +205,6 @@ test('a till whose slow clock was put right, and one that deleted an expense bef
   await push([{ ...mistake, action: 'delete', client_timestamp: '2026-03-01T11:40:00.000Z' }])
   expect(await register()).toMatchObject({ expected_balance: 380, difference: 0, cash_after_close: 150 })
 })
-
-const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 
 test.each([
   ['last', ['known', 'unheard', 'late', 'close']],

@@ -10,7 +10,7 @@ import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 
-const DAY_MS = 86_400_000
+export const DAY_MS = 86_400_000
 
 /** What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. */
 export async function readTakings(
@@ -36,7 +36,7 @@ export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = [
 }
 
 /** By the server's clock, where that of its till was off. */
-export const madeMs = ({ made_at, created_at }: ShopRecord) => getApiDateTimeMs(made_at ?? created_at)
+export const madeMs = ({ made_at, created_at }: Fields) => getApiDateTimeMs(made_at ?? created_at)
 export const countedMs = ({ counted_at, closed_at }: ShopRecord) => getApiDateTimeMs(counted_at ?? closed_at)
 function editedMs({ original_bill_data }: ShopRecord): number {
   const { edit_made_at, edited_at } = Object(original_bill_data)

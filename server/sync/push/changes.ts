@@ -7,6 +7,7 @@ import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
 import { Refusal } from '../../http/refusal'
 import type { Fields, Place } from '../../records/effects/effects'
+import { IN_A_DRAWER } from '../../records/effects/intoDrawers'
 
 /** One change of a device's outbox, read and placed. */
 export interface Change {
@@ -54,9 +55,6 @@ export function readChange(sent: SentChange, session: Session, clockAheadInMs = 
   }
 }
 
-/** What lies in a drawer, or went out of it, as these records say. */
-export const IN_A_DRAWER: readonly Kind[] = ['sales', 'customer_payments', 'expenses']
-
 /** The message itself takes some seconds, so that less says nothing about a clock. */
 const RIGHT_WITHIN_MS = 5000
 
@@ -65,11 +63,15 @@ function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clo
   const isOff = Math.abs(clockAheadInMs) > RIGHT_WITHIN_MS
   const trueTime = (time: unknown) =>
     timeOf(toEpochMs(time) && toEpochMs(time) - (isOff ? clockAheadInMs : 0))
-  const { created_at, made_at, closed_at } = fields
-  if (kind === 'cash_registers' && closed_at) {
+  const { created_at, made_at, opened_at, closed_at } = fields
+  if (kind === 'cash_registers') {
     // A register that is given back to a server keeps what is known of it.
     const known = action === 'create' && timeOf(fields.counted_at)
-    return { ...fields, counted_at: known || trueTime(closed_at) }
+    return {
+      ...fields,
+      ...(Boolean(opened_at) && { opened_at: timeOf(opened_at) }),
+      ...(Boolean(closed_at) && { counted_at: known || trueTime(closed_at) }),
+    }
   }
   if (!IN_A_DRAWER.includes(kind)) return fields
   const original = Object(readStoredJson(fields.original_bill_data))

@@ -4,6 +4,7 @@ import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
 import type { Fields } from '../../records/effects/effects'
+import { putIntoDrawers } from '../../records/effects/intoDrawers'
 import { addLocalId, awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
@@ -25,6 +26,7 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
   const colleagues = await findColleagues(work, fresh)
   const rows = fresh.map(change => newRow(work, change, colleagues))
+  await putIntoDrawers(records, kind, rows)
   await resolveReferences(
     records,
     place.business_id,

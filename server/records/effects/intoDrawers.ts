@@ -1,0 +1,62 @@
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import {
+  applyRegisterNumberToRow,
+  extractRegisterNumber,
+  registerRefsOf,
+} from '../../../common/register/registers'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import { type RecordRow, toRecord } from '../read'
+import type { NewRow, RecordWriter } from '../write'
+import { DAY_MS, madeMs } from './closeFigures'
+import { findAlike } from './find'
+
+/** What lies in a drawer, or went out of it, as these records say. */
+export const IN_A_DRAWER: readonly Kind[] = ['sales', 'customer_payments', 'expenses']
+
+const numberFrom = (name: unknown) => extractRegisterNumber(name) ?? `REG-${name}`
+
+/**
+ * Server and devices find what was paid at a register by its number, from its opening on. Whatever else a new record
+ * calls its register, and whatever day its till believed it to be, its money must lie in a drawer.
+ */
+export async function putIntoDrawers(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise<void> {
+  if (kind === 'cash_registers')
+    for (const row of rows) {
+      const name = row.register_number || row.local_id
+      if (name) row.register_number = numberFrom(name)
+    }
+  if (!IN_A_DRAWER.includes(kind)) return
+  const found = new Map<string, ShopRecord[]>()
+  for (const row of rows) {
+    const names = registerRefsOf(row).filter(Boolean).map(String)
+    const number = extractRegisterNumber(row)
+    const isNamed = number !== null && number === row.cash_register_id
+    const isOld = getApiDateTimeMs(row.created_at) < records.time.getTime() - DAY_MS
+    if (names.length === 0 || (isNamed && !isOld)) continue
+    const key = `${row.branch_id} ${number ?? names}`
+    const registers = found.get(key) ?? (await findNamed(records, row, number, names))
+    found.set(key, registers)
+    if (!isNamed) Object.assign(row, applyRegisterNumberToRow(registers[0] ?? null, row))
+    // Older registers may share a number.
+    const openedMs = Math.min(...registers.map(({ opened_at }) => getApiDateTimeMs(opened_at)))
+    if (registers.length > 0 && getApiDateTimeMs(row.created_at) < openedMs - DAY_MS)
+      row.created_at = new Date(Math.max(openedMs, madeMs(row))).toISOString()
+  }
+}
+
+async function findNamed(
+  records: RecordWriter,
+  { business_id, branch_id = null }: NewRow,
+  register_number: string | null,
+  names: string[],
+): Promise<ShopRecord[]> {
+  if (register_number)
+    return findAlike(records, 'cash_registers', { business_id, branch_id }, { register_number })
+  const rows = await records.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and branch_id = $2 and deleted_at is null
+        and (id::text = any($3) or local_id = any($3) or lower(data->>'register_number') = any($4))`,
+    [business_id, branch_id, names, names.map(name => numberFrom(name).toLowerCase())],
+  )
+  return rows.map(row => toRecord<'cash_registers'>(row))
+}
