@@ -4,6 +4,8 @@ import { SHORTEST_GOODS_CODE } from '../../common/products/scannedCode'
 export const SCANNER_GAP_MS = 50
 /** A slow one waits up to this for a digit. A hand may type a name so fast, but never so many digits. */
 export const SLOW_SCANNER_GAP_MS = 65
+/** No hand types so many digits as a code has at this pace. */
+export const SLOWEST_SCANNER_GAP_MS = 100
 /** A busy device or a weak radio link holds a scanner up in the middle of a code. A hand needs longer to begin a scan. */
 export const LONGEST_SCANNER_PAUSE_MS = 500
 /** Some scanners send Enter twice, so soon after each other. The second one means nothing. */

@@ -1,12 +1,14 @@
 import '../../ui/ui.css'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { flushSync } from 'react-dom'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { fakeServer, signIn } from '../../auth/testing'
 import { productRow, storeProducts } from '../../data/products/testing'
 import { emitAppEvent } from '../../foundation/events'
 import { contents } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
-import { show } from '../../ui/testing'
+import { guardFigures } from '../../ui/form/guardFigures'
+import { press, show } from '../../ui/testing'
 import { StockAdjustmentModal } from './StockAdjustmentModal'
 
 const button = (name: string) => page.getByRole('button', { name })
@@ -28,6 +30,42 @@ test('goods that are weighed are shown to the gram, as they can be removed', asy
   show(dialog(1))
   await expect.element(page.getByText('Current Stock0.755')).toBeVisible()
 })
+
+test.each([
+  ['', '24'],
+  ['6', '24'],
+])(
+  'a scan while a tick box has the focus leaves a quantity "%s" that the next one replaces',
+  async (typed, next) => {
+    onTestFinished(guardFigures(() => {}))
+    await storeProducts(productRow(1))
+    show(dialog(1))
+    const quantity = page.getByLabelText('Quantity')
+    await expect.element(quantity).toHaveValue('1')
+    let at = 5000
+    const type = (keys: string, gapMs: number) => {
+      for (const key of keys) {
+        at += gapMs
+        const { activeElement: focused } = document
+        if (focused instanceof HTMLInputElement && focused.type === 'text') press(focused, key, at)
+        else {
+          const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+          Object.defineProperty(event, 'timeStamp', { value: at })
+          flushSync(() => focused?.dispatchEvent(event))
+        }
+      }
+    }
+    await quantity.click()
+    type(typed, 200)
+    await page.getByLabelText('Add Notes').click()
+    at += 2000
+    type('4793333333333', 12)
+    await expect.element(quantity).toHaveValue(typed || '1')
+    at += 2000
+    type(next, 200)
+    await expect.element(quantity).toHaveValue(next)
+  },
+)
 
 test('what a load list says of one item is not noted for the next', async () => {
   localStorage.setItem('sam_showNotesField', 'true')

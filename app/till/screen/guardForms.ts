@@ -1,6 +1,6 @@
 import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isPosInBackground } from '../../foundation/performance'
-import { LONGEST_SCANNER_PAUSE_MS } from '../../foundation/scannerKeys'
+import { LONGEST_SCANNER_PAUSE_MS, SLOWEST_SCANNER_GAP_MS } from '../../foundation/scannerKeys'
 import { CODE_FIELD, findScan, writeInto } from '../../ui/form/fieldScans'
 import { catalogue } from '../catalogue/catalogue'
 import { showScanFault } from './feedback'
@@ -27,10 +27,10 @@ export function guardForms(till: Till): () => void {
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Enter' || isPosInBackground() || !hasDialogTheKeys(till)) return
     const { target } = event
-    const scan = findScan(event) ?? findSlowScan(event)
+    const isText = target instanceof Element && target.matches(TEXT_FIELD)
+    const scan = findScan(event, isText ? undefined : SLOWEST_SCANNER_GAP_MS) ?? findSlowScan(event)
     if (!scan) return
     const isOfGoods = isKnown(scan.code)
-    const isText = target instanceof Element && target.matches(TEXT_FIELD)
     const field = isText ? (target as HTMLInputElement | HTMLTextAreaElement) : null // as its selector says
     const isReady = field && !field.matches(CLOSED_FIELD) && (scan.former === '' || field.matches(CODE_FIELD))
     // It finds something, and what stood in it is over.

@@ -62,7 +62,7 @@ export function Select<Value>({
     if (!next) return
     if (popup.open) itemsOf()[options.indexOf(next)]?.focus()
     else if (next.value !== value) {
-      undoIfScanned(() => value !== null && onChange(value))
+      undoIfScanned(() => onChange(value as Value)) // nothing, where nothing was chosen
       onChange(next.value)
     }
   }

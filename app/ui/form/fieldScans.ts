@@ -27,7 +27,6 @@ interface Press {
   /** Since the one before. */
   gapMs: number
   field: Field | null
-  target: EventTarget | null
   /** What stood in the field until then, and what of it was marked. */
   former: string
   marked: readonly [number | null, number | null]
@@ -81,7 +80,7 @@ function follow(event: KeyboardEvent): void {
   } else {
     ended = undefined
     const { value: former = '', selectionStart = null, selectionEnd = null } = field ?? {}
-    presses.push({ key, gapMs, field, target, former, marked: [selectionStart, selectionEnd] })
+    presses.push({ key, gapMs, field, former, marked: [selectionStart, selectionEnd] })
   }
 }
 
@@ -148,8 +147,7 @@ function putBack(scanned: readonly Press[]): void {
   const first = new Map<Field, Press>()
   for (const press of scanned) if (press.field && !first.has(press.field)) first.set(press.field, press)
   // Where the code began: the field that it had led on to may go away again.
-  const target = scanned[0]?.target
-  if (target instanceof HTMLElement) target.focus()
+  first.keys().next().value?.focus()
   for (const [field, { former, marked }] of [...first].reverse()) {
     writeInto(field, former, 'historyUndo')
     // What the scan had replaced gives way to what is typed next.

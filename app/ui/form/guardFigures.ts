@@ -1,9 +1,6 @@
 import { isGoodsCode, isScannedCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
-import { LONGEST_SCANNER_PAUSE_MS } from '../../foundation/scannerKeys'
+import { LONGEST_SCANNER_PAUSE_MS, SLOWEST_SCANNER_GAP_MS } from '../../foundation/scannerKeys'
 import { findScan } from './fieldScans'
-
-/** Slow scanners take their time, and some send no Enter. No hand types eight digits at this pace. */
-const SLOWEST_SCANNER_GAP_MS = 100
 
 /** Keeps bar codes out of every field for a figure, where they would be money. `tell` says why nothing was entered. */
 export function guardFigures(tell: () => void): () => void {

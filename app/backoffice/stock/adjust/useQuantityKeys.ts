@@ -1,4 +1,5 @@
 import { type Ref, type RefObject, useImperativeHandle, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { SECOND_ENTER_MS } from '../../../foundation/scannerKeys'
 import { undoIfScanned } from '../../../ui/form/fieldScans'
 import { useLayerKeys } from '../../../ui/layers/useLayerKeys'
@@ -51,7 +52,10 @@ export function useQuantityKeys(
       // A closed list would jump to the bill that begins with this digit.
       event.stopPropagation()
       const { quantity: former } = values
-      undoIfScanned(() => changeQuantity(() => former))
+      undoIfScanned(() => {
+        flushSync(() => changeQuantity(() => former))
+        findField()?.select()
+      })
       changeQuantity(quantity => (key === 'Backspace' ? dropLastKey(quantity) : appendKey(quantity, key)))
       // Enter then saves, and does not press the button that had the focus.
       const field = findField()
