@@ -64,6 +64,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
       size="sm"
       title={saveError ? 'Bill status' : sale ? '✓ Payment Complete' : 'Saving bill…'}
       onClose={close}
+      takesScans
       footer={
         // Two columns; a last button without a neighbour fills its row.
         <fieldset

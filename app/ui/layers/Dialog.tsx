@@ -26,6 +26,8 @@ export interface DialogProps {
   busy?: boolean
   /** A press beside the dialog does not close it: for long forms. */
   keepOpen?: boolean
+  /** A scan goes on to the page below. */
+  takesScans?: boolean
   /** A question that must be answered; spoken at once by screen readers. */
   alert?: boolean
   /** Marks the dialog's history entry, where a page asks for it ("shopfront-ovl-"). */
@@ -63,6 +65,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     place = 'center',
     busy = false,
     keepOpen,
+    takesScans,
     alert,
     historyMark,
   } = props
@@ -103,6 +106,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
         aria-modal={place !== 'inside'}
         aria-labelledby={`${id}-title`}
         data-management-dialog={id}
+        data-takes-scans={takesScans}
       >
         <h2 id={`${id}-title`} className="ui-dialog__title">
           {title}
