@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react'
 import { formatRupees } from '../../../common/money'
+import type { RegisterSession } from '../../../common/records/fields/registers'
 import { countLinesOf } from '../../../common/register/registerReport'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
+import { readNumber } from '../../../common/text/numbers'
 import { classes } from '../../ui/classes'
 
 export interface FigureRow {
@@ -42,6 +44,10 @@ export const differenceRow = (difference: number): FigureRow => ({
   ...amountRow(difference < 0 ? 'Short' : 'Excess', Math.abs(difference), { rank: 'total' }),
   tone: difference < 0 ? 'bad' : 'good',
 })
+
+/** By a till that did not know of the close, or by one that says so. */
+export const movedAfterCount = ({ cash_after_close }: RegisterSession) =>
+  ifAny(amountRow, 'Moved after the count', readNumber(cash_after_close))
 
 export const countRows = (count: Parameters<typeof countLinesOf>[0]) =>
   countLinesOf(count).map(({ value, pieces, amount }) =>

@@ -11,7 +11,7 @@ import { drawer } from '../../../ui/controls/icons'
 import { State } from '../../../ui/controls/State'
 import { List } from '../../../ui/lists/List'
 import type { ListForms } from '../../../ui/lists/ListNotice'
-import { amountRow, differenceRow, type FigureRowList, ifAny } from '../FigureRows'
+import { amountRow, differenceRow, type FigureRowList, ifAny, movedAfterCount } from '../FigureRows'
 import { type Reprint, ReprintButton } from '../report/ReprintButton'
 import { useRegisterSummary } from '../useRegisterSummary'
 
@@ -60,6 +60,7 @@ function useEntryFigures(register: RegisterSession): FigureRowList {
     counted !== null && amountRow('Actual Counted Amount', counted),
     ifAny(amountRow, 'Cash in Hand', inHand),
     !!difference && differenceRow(difference),
+    movedAfterCount(register),
   ]
 }
 

@@ -21,6 +21,7 @@ import {
   FigureRows,
   ifAny,
   lossRow,
+  movedAfterCount,
 } from '../FigureRows'
 import { Movements, movementsOf } from '../page/Movements'
 import { salesRows } from '../salesRows'
@@ -126,8 +127,7 @@ function useCashRows(register: RegisterSession, sales: FigureRow['opens']): Figu
     counted !== null && amountRow('Actual Counted Amount', counted),
     !!difference && differenceRow(difference),
     ifAny(amountRow, 'Cash in Hand', inHand),
-    // By a till that did not know of the close.
-    ifAny(amountRow, 'Moved after the count', readNumber(register.cash_after_close) ?? 0),
+    movedAfterCount(register),
   ]
 }
 
