@@ -55,7 +55,9 @@ test('the cheques of the ledger are printed once, also before the server knows t
   await button(page, 'Edit My Layout').click()
   await button(page, 'Printer Alignment').click()
   await button(page, 'Right').click()
-  await Promise.all([page.waitForResponse(/user-settings/), button(page, 'Done').first().click()])
+  // Also when he goes on to another bank in place of "Done".
+  await Promise.all([page.waitForResponse(/user-settings/), button(page, 'Change Bank').click()])
+  await page.getByRole('button', { name: 'Bank', pressed: true }).click()
 
   await button(page, 'Download (0)').click()
   await answer(page, 'Select one bank before printing.')

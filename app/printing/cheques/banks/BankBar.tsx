@@ -10,7 +10,12 @@ import { type Desk, useDesk } from '../desk'
 import { DoneButton, ResetButton } from '../editor/LayoutButtons'
 import { centerPage } from '../kept'
 import { HistoryDialog } from '../screen/HistoryDialog'
-import { deleteChequeBank, duplicateChequeBank, exportChequeLayouts } from './manageBanks'
+import {
+  deleteChequeBank,
+  duplicateChequeBank,
+  exportChequeLayouts,
+  finishLayoutEditing,
+} from './manageBanks'
 
 const OWNER_ACTIONS: Record<string, (desk: Desk) => Promise<void>> = {
   Duplicate: duplicateChequeBank,
@@ -24,6 +29,7 @@ export function BankBar() {
   const task = useTask()
 
   function changeBank() {
+    if (isEditingLayout) finishLayoutEditing(desk)
     desk.set({ isPickingBank: true })
     window.scrollTo({ top: 0 })
   }

@@ -3,7 +3,7 @@ import { saveFile } from '../../../documents/files'
 import { showToast } from '../../../foundation/events'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { activeLayoutOf, type Desk } from '../desk'
-import { layoutOf, sendBankChange } from './layouts'
+import { layoutOf, saveChequeLayout, sendBankChange } from './layouts'
 
 // The list of banks is the platform owner's: only he is offered these, and the server checks it.
 
@@ -37,6 +37,13 @@ export async function saveBankName(desk: Desk): Promise<void> {
   const call = { method: 'PUT', body: { name: name.trim() } } as const
   if (await sendBankChange(desk, `/${id}`, call, why => `Name save failed: ${why}`))
     showToast('Bank name saved', { type: 'success' })
+}
+
+/** What was fitted is saved, however the editor is left. */
+export function finishLayoutEditing(desk: Desk): void {
+  desk.set({ isEditingLayout: false })
+  if (desk.account?.isPlatformOwner) void saveBankName(desk)
+  void saveChequeLayout(desk, activeLayoutOf(desk.get()))
 }
 
 export async function deleteChequeBank(desk: Desk): Promise<void> {

@@ -1,19 +1,14 @@
 import { Button, type ButtonLook } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { check, undo } from '../../../ui/controls/icons'
-import { resetChequeLayout, saveChequeLayout } from '../banks/layouts'
-import { saveBankName } from '../banks/manageBanks'
+import { resetChequeLayout } from '../banks/layouts'
+import { finishLayoutEditing } from '../banks/manageBanks'
 import { useDesk } from '../desk'
 
 export function DoneButton({ variant }: Pick<ButtonLook, 'variant'>) {
-  const { desk, layout, isOwner } = useDesk()
-  function finishLayoutEditing() {
-    desk.set({ isEditingLayout: false })
-    if (isOwner) void saveBankName(desk)
-    void saveChequeLayout(desk, layout)
-  }
+  const { desk } = useDesk()
   return (
-    <Button variant={variant} onClick={finishLayoutEditing}>
+    <Button variant={variant} onClick={() => finishLayoutEditing(desk)}>
       <Icon of={check} />
       Done
     </Button>
