@@ -98,8 +98,12 @@ async function readAccount(reference: RecordRef) {
   return { customer, entries, here, balance: balanceHere(customer, entries, here) }
 }
 
-/** What he owes now, below 0 what he has paid in advance; null when there is no such customer. */
+/**
+ * What he owes now, below 0 what he has paid in advance. Null when nobody here knows: there is no such customer, or he
+ * may have bought and paid elsewhere while this device was away.
+ */
 export async function getCustomerDue(reference: RecordRef): Promise<number | null> {
+  if (await areRecordsComing('changes')) return null
   return (await readAccount(reference))?.balance.currentBalance ?? null
 }
 

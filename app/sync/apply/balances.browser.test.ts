@@ -100,3 +100,10 @@ test('until the bills of years are here, a customer owes what the server says an
   )
   expect(await dues()).toEqual([730, 730])
 })
+
+test('until a device that was away for long has what it missed, no due is told, and none is noted on a bill', async () => {
+  setComingSource(async records => records !== 'goods')
+  const items = [{ is_charge: true, product_name: 'Delivery', quantity: 1, unit_price: 30, line_total: 30 }]
+  const sale = await createSale({ items, payment_method: 'credit_sale', customer_id: 9 })
+  expect([await getCustomerDue(9), sale.customer_due_before]).toEqual([null, null])
+})

@@ -4,6 +4,7 @@ import { emitAppEvent, type ServerDataDetail } from '../../foundation/events'
 import { writeTogether } from '../../storage/database/writeTogether'
 import type { ServerRow } from '../apply/applyServerRows'
 import { announceBatch, applyBatch } from '../stream/applyBatch'
+import { endProgress, showProgress } from '../stream/progress'
 import { v3Keys } from '../stream/streamKeys'
 import {
   type ChangesPosition,
@@ -17,6 +18,7 @@ import { spareNextSweep } from '../stream/sweep'
 import { askFor, inTurn, NotFetchedError, type Puller } from './puller'
 
 const MOST_PAGES = 50
+const ROWS_PER_PAGE = 1000
 const SLOW_PAGE_MS = 1_500
 
 interface Page {
@@ -43,9 +45,14 @@ let usesChangesV2 = true
  * no longer knows it, and everything has to be loaded anew.
  */
 export async function pullChanges(puller: Puller): Promise<'done' | 'more' | 'lost'> {
-  for (let pages = 0; pages < MOST_PAGES; pages++) {
+  for (let pages = 1; pages <= MOST_PAGES; pages++) {
     const outcome = await inTurn(puller, () => pullPage(puller))
-    if (outcome !== 'more') return outcome
+    if (outcome !== 'more') {
+      endProgress()
+      return outcome
+    }
+    // Nobody says how many there are: one more page at least.
+    showProgress('catchup', pages * ROWS_PER_PAGE, (pages + 1) * ROWS_PER_PAGE)
   }
   console.warn('[Sync] pullChanges page guard hit, stopping pagination early')
   return 'more'
@@ -75,7 +82,7 @@ async function pullPage(puller: Puller): Promise<'done' | 'more' | 'lost'> {
 }
 
 async function askPage(puller: Puller, position: ChangesPosition) {
-  const ask = (path: string) => askFor<Page>(puller, path, { ...position, limit: 1000 }, 25_000)
+  const ask = (path: string) => askFor<Page>(puller, path, { ...position, limit: ROWS_PER_PAGE }, 25_000)
   if (!usesChangesV2) return ask('changes')
   const askedAt = performance.now()
   const answer = await ask('changes_v2')

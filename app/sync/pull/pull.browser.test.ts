@@ -104,8 +104,10 @@ test('pages go on from the last one that was stored, and end when the position s
   )
   await expect(pull.catchUp()).rejects.toThrow('Changes fetch failed: 503')
   expect([await customerName(), await cursor()]).toEqual(['Amal', 11])
+  expect(await areRecordsComing('bills')).toBe(true)
   await pull.catchUp()
   expect([await customerName(), await cursor(), server.count('sync/changes')]).toEqual(['Bimal', 12, 4])
+  expect(await areRecordsComing('bills')).toBe(false)
 })
 
 test('a device is called stuck when it cannot store what comes, not when nothing comes', async () => {

@@ -4,6 +4,7 @@ import type { ComingRecords } from '../../storage/live/useRecordsComing'
 import { isHistoryComing } from '../pull/history'
 import { pullClient } from '../pull/pullClient'
 import { syncV3Client } from '../stream/client'
+import { isFarBehind } from '../stream/progress'
 import { readV3State } from '../stream/streamState'
 
 const LONGEST_WAIT_MS = 5_000
@@ -30,10 +31,16 @@ export async function awaitArrival({
 }
 
 /** The part of the first download that completes them. */
-const STAGES: Record<ComingRecords, number> = { goods: 1, books: 2, bills: 3 }
+const STAGES: Record<Exclude<ComingRecords, 'changes'>, number> = { goods: 1, books: 2, bills: 3 }
 
-/** Of a new device, which takes for unknown what the shop has long had. Undefined until its download has begun. */
+/**
+ * Of a new device, which takes for unknown what the shop has long had, and of one that was away for long. Undefined until
+ * the first download has begun.
+ */
 export async function areRecordsComing(records: ComingRecords): Promise<boolean | undefined> {
+  // Who was away for long still has goods to sell, and may add what he does not find.
+  const areMissed = records !== 'goods' && isFarBehind()
+  if (areMissed || records === 'changes') return areMissed
   const user = await authService.getUser()
   if (!user) return false
   const { initialDone, snapWm } = await readV3State(user)

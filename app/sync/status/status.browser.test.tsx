@@ -2,10 +2,14 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { fill, row } from '../../storage/commits/testing'
 import { setScopeSource } from '../../storage/database/scope'
+import { setComingSource } from '../../storage/live/useRecordsComing'
 import { listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { addOutboxChange } from '../../storage/outbox/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
+import { areRecordsComing } from '../service/arrival'
+import { endProgress, showProgress } from '../stream/progress'
+import { EarlierRecordsNotice } from './EarlierRecordsNotice'
 import { SyncStatusControl } from './SyncStatusControl'
 
 const user = {
@@ -77,4 +81,15 @@ test('what has to wait for another branch or shop is counted, and named with its
   await expect.element(panel.getByText('Bill K9 · Galle')).toBeVisible()
   await expect.element(panel.getByText('1 change of Lanka Tea')).toBeVisible()
   await expect.element(panel.getByText(/Perera/)).not.toBeInTheDocument()
+})
+
+test('figures that were whole say that bills are missing as soon as a long catch-up begins, and no longer than it lasts', async () => {
+  setComingSource(areRecordsComing)
+  show(<EarlierRecordsNotice of="bills">The balance counts them already.</EarlierRecordsNotice>)
+  const notice = page.getByText(/Earlier bills are still on their way.*the figures lack them/)
+  await expect.element(notice).not.toBeInTheDocument()
+  showProgress('catchup', 0, 3_000)
+  await expect.element(notice).toBeVisible()
+  endProgress()
+  await expect.element(notice).not.toBeInTheDocument()
 })

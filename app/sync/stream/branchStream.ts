@@ -9,7 +9,7 @@ import { UnusableFileError } from './files'
 import { FirstDownload } from './firstDownload'
 import { IntegrityRequests } from './integrityRequests'
 import { adaptBatchSize, probeNetworkTier } from './networkTier'
-import { endProgress, showProgress } from './progress'
+import { endProgress, FEW_CHANGES, showProgress } from './progress'
 import { PeerChanges } from './relay'
 import type { StreamUser } from './streamKeys'
 import { type StreamMessage, StreamSocket } from './streamSocket'
@@ -63,6 +63,8 @@ export class BranchStream {
       apply: rows => applyBatch(rows, () => !signal.aborted),
       onApplied: (batch, { applyMs, socket }) => {
         if (socket?.isOpen) this.follow(batch, applyMs)
+        // Nobody else tells that the end has come of what a former connection has left here.
+        else if (batch.catchup_sent >= batch.catchup_total) endProgress()
       },
     })
     this.download = new FirstDownload({ ...owner, onDone: () => this.beginChanges() })
@@ -268,6 +270,8 @@ export class BranchStream {
     this.session = session
     // The server goes by what the hello has said, whatever was stored since.
     if (session.changes_wm0) socket.send({ type: 'start_initial' })
+    // Before the first of them is here, the figures lack them already.
+    if (session.catchup_total > FEW_CHANGES) showProgress('catchup', 0, session.catchup_total)
   }
 
   /** The server has this person in another branch than the device: it is told once, then a person has to look. */

@@ -7,7 +7,7 @@ import { startingWith } from '../../storage/reads/queries'
 import { noteServerRows, type ServerRow } from '../apply/applyServerRows'
 import { announceBatch } from './applyBatch'
 import { type BatchFile, downloadBatch } from './files'
-import { endProgress } from './progress'
+import { endProgress, showProgress } from './progress'
 import { queueKey, type StreamUser, v3Keys } from './streamKeys'
 import type { StreamMessage, StreamSocket } from './streamSocket'
 import { type ChangesPosition, putMetas, putPosition, readV3State, toPosition } from './streamState'
@@ -194,6 +194,9 @@ export class ChangesQueue {
   }: ReceivedBatch): Promise<void> {
     const { user, signal, apply, onApplied } = this.owner
     const batch: ChangesBatch = JSON.parse(text)
+    const { rows, live, catchup_sent, catchup_total } = batch
+    // The server no longer counts what was received before the page was opened.
+    if (!socket && !live) showProgress('catchup', catchup_sent - rows.length, catchup_total)
     const start = performance.now()
     await inOneWindow(queueKey(user), async () => {
       const { initialDone, position } = await readV3State(user)

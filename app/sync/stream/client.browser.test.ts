@@ -6,7 +6,7 @@ import { setUiBusy } from '../../storage/database/busy'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { getById } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
-import { awaitArrival } from '../service/arrival'
+import { areRecordsComing, awaitArrival } from '../service/arrival'
 import { syncV3Client } from './client'
 import { queueKey } from './streamKeys'
 import type { StreamMessage } from './streamSocket'
@@ -122,6 +122,20 @@ async function followingDevice(): Promise<ServerSocket> {
   return socket
 }
 
+/** Another window of this device is just storing changes, until it is told to end. */
+async function storeInOtherWindow(): Promise<() => void> {
+  let release = () => {}
+  await new Promise<void>(locked => {
+    void navigator.locks.request(queueKey(shop), () => {
+      locked()
+      return new Promise<void>(resolve => {
+        release = resolve
+      })
+    })
+  })
+  return release
+}
+
 test('the first rows, then every change, and after a break what is missing', async () => {
   const socket = await followingDevice()
   expect(await product()).toMatchObject({ product_name: 'Soap', selling_price: 150 })
@@ -138,18 +152,45 @@ test('the first rows, then every change, and after a break what is missing', asy
   })
 })
 
+test('who was away for long lacks bills until all of it is here, also after a reload; a short break is none', async () => {
+  const socket = await followingDevice()
+  const areMissed = () => Promise.all([areRecordsComing('goods'), areRecordsComing('bills')])
+  const missed = (no: number, catchup_sent: number, catchup_total: number) => ({
+    ...batch(no, 100 + no),
+    ...{ live: false, catchup_sent, catchup_total },
+  })
+  socket.close()
+  const short = await connection(1)
+  await short.heard('hello')
+  short.say({ type: 'session_ready', catchup_total: 40, features: [] })
+  short.say(missed(2, 40, 40))
+  await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 102 }), WAIT)
+  expect(await areMissed()).toEqual([false, false])
+
+  short.close()
+  const long = await connection(2)
+  await long.heard('hello')
+  long.say({ type: 'session_ready', catchup_total: 3_000, features: [] })
+  await expect.poll(areMissed).toEqual([false, true])
+  const release = await storeInOtherWindow()
+  long.say(missed(3, 3_000, 3_000))
+  await long.heard('changes_received')
+  syncV3Client.stop()
+  expect(await areMissed()).toEqual([false, false])
+  await syncV3Client.ensureRunning(shop)
+  const last = await connection(3)
+  await last.heard('hello')
+  last.say({ type: 'session_ready', catchup_total: 0, features: [] })
+  await expect.poll(areMissed).toEqual([false, true])
+  release()
+  last.say({ ...batch(4), live: true })
+  await expect.poll(areMissed, WAIT).toEqual([false, false])
+  expect(await product()).toMatchObject({ selling_price: 103 })
+})
+
 test('a change that was received is kept when the page is closed before it is applied', async () => {
   const socket = await followingDevice()
-  let release = () => {}
-  // Another window of this device is just storing changes.
-  await new Promise<void>(locked => {
-    void navigator.locks.request(queueKey(shop), () => {
-      locked()
-      return new Promise<void>(resolve => {
-        release = resolve
-      })
-    })
-  })
+  const release = await storeInOtherWindow()
   socket.say(batch(2, 160))
   await vi.waitFor(() => {
     expect(socket.received.at(-1)).toEqual({ type: 'changes_received', wm: position(2) })

@@ -9,7 +9,13 @@ let progress: SyncProgressDetail = {
   done: false,
 }
 
+/** Fewer changes are here before what they are missing in could mislead anybody. */
+export const FEW_CHANGES = 500
+
 export const getStreamProgress = (): SyncProgressDetail => progress
+
+/** This device was away for long, and has not caught up yet. */
+export const isFarBehind = (): boolean => progress.phase === 'catchup' && progress.total > FEW_CHANGES
 
 export function showProgress(
   phase: 'initial' | 'catchup',

@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { tenDigitMobile } from '../../../common/customers/mobile'
 import { formatRupeesCompact } from '../../../common/money'
-import { BALANCE_KINDS, getCustomerDue } from '../../data/customers/balances'
 import type { Customer } from '../../data/customers/findCustomers'
 import { keyOf } from '../../data/records/links'
 import { useLive } from '../../storage/live/useLive'
@@ -13,6 +12,7 @@ import { useDebounced } from '../../ui/form/useDebounced'
 import type { Till } from '../screen/tillStore'
 import { creditSalePrompt } from './creditSale'
 import { findCustomersFor, markedCustomer, selectCustomer } from './selectCustomer'
+import { useCustomerDue } from './useCustomerDue'
 import { customerQueryOf, openCustomerForm } from './waiting'
 
 /** Longer than a scanner waits between two characters. */
@@ -85,7 +85,7 @@ interface CustomerCardProps {
 }
 
 function CustomerCard({ customer, isMarked, onPick }: CustomerCardProps) {
-  const { data: due } = useLive(BALANCE_KINDS, () => getCustomerDue(customer), keyOf(customer))
+  const { data: due } = useCustomerDue(keyOf(customer))
   return (
     <li className="till-card" data-focused={isMarked || undefined}>
       <button type="button" className="till-card__main" aria-current={isMarked || undefined} onClick={onPick}>

@@ -1,8 +1,6 @@
 import { firstText } from '../../../common/text/cleanText'
-import { BALANCE_KINDS, getCustomerDue } from '../../data/customers/balances'
 import { emitAppEvent } from '../../foundation/events'
 import { pushPage } from '../../foundation/pageHistory'
-import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
@@ -11,11 +9,12 @@ import type { BillCustomer } from '../cart/bill'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
 import { accountOf, describeDue } from './accountPayment'
+import { useCustomerDue } from './useCustomerDue'
 
 /** Whose bill it is, and what he owes from before. */
 export function PosCustomerCard({ till, customer }: { till: Till; customer: BillCustomer }) {
   const account = accountOf(customer)
-  const { data: due, error } = useLive(BALANCE_KINDS, async () => account && getCustomerDue(account), account)
+  const { data: due, error } = useCustomerDue(account)
   const contact = [customer.phone, customer.email, customer.customer_code].map(text => firstText(text))
 
   function remove() {

@@ -17,6 +17,7 @@ export const accountOf = ({ id, server_id, local_id }: BillCustomer) =>
 
 export function describeDue(due: number | null | undefined): string {
   if (due === undefined) return 'Due: loading…'
+  if (due === null) return 'Due: not known yet'
   if (!due) return 'No amount due'
   return `${due > 0 ? 'Due' : 'Advance / overpaid'}: ${formatRupeesCompact(Math.abs(due))}`
 }

@@ -9,7 +9,7 @@ import { detectedPrinters } from '../../printing/printers/detection'
 import { useChoice } from '../../printing/printers/printerChoice'
 import type { ReceiptPrinter } from '../../printing/printers/receiptPrinter'
 import { refusalOf } from '../../printing/printers/refusalOf'
-import { areRecordsComing } from '../../sync/service/arrival'
+import { useRecordsComing } from '../../storage/live/useRecordsComing'
 import { useIsOnline } from '../../sync/status/link'
 import { readSyncFacts } from '../../sync/status/useSyncStatus'
 import { Icon } from '../../ui/controls/Icon'
@@ -85,10 +85,12 @@ function SyncPills({ till }: { till: Till }) {
   const now = useNow(getClockTickMs())
   const { id, business_id, branch_id } = till.scope
   const user = { id: Number(id), business_id: Number(business_id), branch_id: Number(branch_id) }
-  const read = async () => ({ ...(await readSyncFacts(user)), isNew: await areRecordsComing('goods') })
-  const { data } = usePanelData(till, 'sync', ['outbox'], read, now)
+  const { data } = usePanelData(till, 'sync', ['outbox'], () => readSyncFacts(user), now)
+  const areGoodsComing = useRecordsComing(true)
+  const areBillsComing = useRecordsComing(true, 'bills')
   if (!data) return null
   const { pending, failed } = data
+  const coming = areGoodsComing ? 'products' : areBillsComing && 'bills'
   const lastMs = toEpochMs(data.lastDataAt)
   const lastSync = `Last sync ${formatApiDateTime(new Date(lastMs), { hour12: true })}`
   return (
@@ -106,9 +108,9 @@ function SyncPills({ till }: { till: Till }) {
       {pending + failed === 0 && (
         <Pill
           icon={cloud}
-          hint={data.isNew ? 'The products are on their way to this device' : 'All changes synced'}
+          hint={coming ? `The ${coming} are on their way to this device` : 'All changes synced'}
         >
-          {data.isNew ? 'Loading products' : 'All synced'}
+          {coming ? `Loading ${coming}` : 'All synced'}
         </Pill>
       )}
       <Pill icon={refresh} hint={lastMs > 0 ? lastSync : 'Never synced on this device'}>

@@ -4,6 +4,7 @@ import { formatRupees, formatRupeesCompact } from '../../../../common/money'
 import { BALANCE_KINDS } from '../../../data/customers/balances'
 import { keyOf } from '../../../data/records/links'
 import { useLive } from '../../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../../sync/status/EarlierRecordsNotice'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { filter, users } from '../../../ui/controls/icons'
@@ -34,6 +35,7 @@ export function CustomerDirectory({ types, onOpen }: CustomerDirectoryProps) {
 
   return (
     <>
+      <EarlierRecordsNotice of="changes" />
       <Figures
         label="Customer summary"
         figures={[
