@@ -9,7 +9,7 @@ import { UnusableFileError } from './files'
 import { FirstDownload } from './firstDownload'
 import { IntegrityRequests } from './integrityRequests'
 import { adaptBatchSize, probeNetworkTier } from './networkTier'
-import { endProgress, FEW_CHANGES, showProgress } from './progress'
+import { endProgress, FEW_CHANGES, showProgress, showWaiting } from './progress'
 import { PeerChanges } from './relay'
 import type { StreamUser } from './streamKeys'
 import { type StreamMessage, StreamSocket } from './streamSocket'
@@ -63,8 +63,8 @@ export class BranchStream {
       apply: rows => applyBatch(rows, () => !signal.aborted),
       onApplied: (batch, { applyMs, socket }) => {
         if (socket?.isOpen) this.follow(batch, applyMs)
-        // Nobody else tells that the end has come of what a former connection has left here.
-        else if (batch.catchup_sent >= batch.catchup_total) endProgress()
+        // Of what a former connection has left here: the next one does not count it.
+        else if (batch.catchup_sent >= batch.catchup_total) showWaiting(this.changes.count)
       },
     })
     this.download = new FirstDownload({ ...owner, onDone: () => this.beginChanges() })
@@ -297,7 +297,8 @@ export class BranchStream {
     const isNews = !this.isCaughtUp || rows.length > 0
     const source = this.isCaughtUp ? 'sync_v3_live' : 'sync_v3_catchup'
     this.isCaughtUp = true
-    endProgress()
+    // Others may send more at once than this device can store: then it is behind again.
+    showWaiting(this.changes.count)
     const time = nowIsoUtc()
     if (isNews) emitAppEvent('syncCompleted', { lastSync: time, lastPullAt: time, source })
   }

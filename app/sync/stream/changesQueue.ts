@@ -7,7 +7,7 @@ import { startingWith } from '../../storage/reads/queries'
 import { noteServerRows, type ServerRow } from '../apply/applyServerRows'
 import { announceBatch } from './applyBatch'
 import { type BatchFile, downloadBatch } from './files'
-import { endProgress, showProgress } from './progress'
+import { endProgress, FEW_CHANGES, showProgress } from './progress'
 import { queueKey, type StreamUser, v3Keys } from './streamKeys'
 import type { StreamMessage, StreamSocket } from './streamSocket'
 import { type ChangesPosition, putMetas, putPosition, readV3State, toPosition } from './streamState'
@@ -37,6 +37,8 @@ interface ReceivedBatch {
   end: ChangesPosition
   /** The message as JSON. */
   text: string
+  /** How many changes it brings. Earlier versions did not store it. */
+  count?: number
   transport?: ServerDataDetail['transport']
   /** The connection that brought it; none for one that was received before the page was opened. */
   socket?: StreamSocket
@@ -80,6 +82,11 @@ export class ChangesQueue {
 
   get isEmpty(): boolean {
     return this.waiting.length === 0
+  }
+
+  /** How many changes were received and are not applied yet. */
+  get count(): number {
+    return this.waiting.reduce((sum, { count = 0 }) => sum + count, 0)
   }
 
   /** The next batch cannot be applied here, and all that came after it waits. A single failure says nothing yet. */
@@ -130,12 +137,12 @@ export class ChangesQueue {
     const end = toPosition(message.wm?.next_since, message.wm?.next_cursor_id)
     if (!end) throw new Error('A batch of changes came without its position')
 
-    const hasRows = message.type !== 'changes_batch' || message.rows.length > 0
-    const key = hasRows ? `${queueKey(user)}:${String(end.cursor_id).padStart(16, '0')}` : null
+    const count: number = message.type === 'changes_batch' ? message.rows.length : message.batch_rows
+    const key = count !== 0 ? `${queueKey(user)}:${String(end.cursor_id).padStart(16, '0')}` : null
     // The next connection has asked for these changes again.
     if (!socket.isOpen) return
     const transport = message.type === 'changes_batch' ? 'websocket' : 'http_brotli'
-    const batch = { start: this.lastNo, end, text, transport } as const
+    const batch = { start: this.lastNo, end, text, count, transport } as const
     if (key) await writeTogether(['meta'], tx => putMetas(tx, [[key, batch]]))
     this.lastNo = end.cursor_id
     socket.send({ type: 'changes_received', wm: message.wm })
@@ -163,8 +170,6 @@ export class ChangesQueue {
       try {
         await this.applyOne(next)
         this.failures = 0
-        this.waiting.shift()
-        this.onRoom()
       } catch (error) {
         if (signal.aborted) break
         console.error('[SyncV3] changes import paused; saved queue retained', error)
@@ -195,8 +200,9 @@ export class ChangesQueue {
     const { user, signal, apply, onApplied } = this.owner
     const batch: ChangesBatch = JSON.parse(text)
     const { rows, live, catchup_sent, catchup_total } = batch
-    // The server no longer counts what was received before the page was opened.
-    if (!socket && !live) showProgress('catchup', catchup_sent - rows.length, catchup_total)
+    // It may take long to store, and the figures lack it already.
+    if (!live && catchup_total > FEW_CHANGES)
+      showProgress('catchup', catchup_sent - rows.length, catchup_total)
     const start = performance.now()
     await inOneWindow(queueKey(user), async () => {
       const { initialDone, position } = await readV3State(user)
@@ -213,6 +219,8 @@ export class ChangesQueue {
         if (key) tx.delete('meta', key)
       })
     })
+    this.waiting.shift()
+    this.onRoom()
     announceBatch(batch.rows, transport)
     onApplied(batch, { applyMs: performance.now() - start, socket })
   }

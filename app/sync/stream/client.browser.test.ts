@@ -122,6 +122,13 @@ async function followingDevice(): Promise<ServerSocket> {
   return socket
 }
 
+const manyCustomers = Array.from({ length: 600 }, (_, index) => ({
+  entity: 'customers',
+  entity_id: index + 1,
+  action: 'create',
+  data: { id: index + 1, business_id: 1, branch_id: 2, customer_name: 'Perera' },
+}))
+
 /** Another window of this device is just storing changes, until it is told to end. */
 async function storeInOtherWindow(): Promise<() => void> {
   let release = () => {}
@@ -152,40 +159,49 @@ test('the first rows, then every change, and after a break what is missing', asy
   })
 })
 
-test('who was away for long lacks bills until all of it is here, also after a reload; a short break is none', async () => {
+test('bills are coming from the begin of a long catch-up to its end, also after a reload; a short one is none', async () => {
   const socket = await followingDevice()
-  const areMissed = () => Promise.all([areRecordsComing('goods'), areRecordsComing('bills')])
-  const missed = (no: number, catchup_sent: number, catchup_total: number) => ({
-    ...batch(no, 100 + no),
-    ...{ live: false, catchup_sent, catchup_total },
-  })
+  const areComing = () => Promise.all([areRecordsComing('goods'), areRecordsComing('bills')])
+  const begin = async (index: number, catchup_total: number) => {
+    const next = await connection(index)
+    await next.heard('hello')
+    next.say({ type: 'session_ready', catchup_total, features: [] })
+    return next
+  }
   socket.close()
-  const short = await connection(1)
-  await short.heard('hello')
-  short.say({ type: 'session_ready', catchup_total: 40, features: [] })
-  short.say(missed(2, 40, 40))
-  await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 102 }), WAIT)
-  expect(await areMissed()).toEqual([false, false])
+  const short = await begin(1, 40)
+  short.say({ ...batch(2, 160), live: false, catchup_sent: 40, catchup_total: 40 })
+  await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 160 }), WAIT)
+  expect(await areComing()).toEqual([false, false])
 
   short.close()
-  const long = await connection(2)
-  await long.heard('hello')
-  long.say({ type: 'session_ready', catchup_total: 3_000, features: [] })
-  await expect.poll(areMissed).toEqual([false, true])
+  const long = await begin(2, 600)
+  await expect.poll(areComing).toEqual([false, true])
   const release = await storeInOtherWindow()
-  long.say(missed(3, 3_000, 3_000))
+  long.say({ ...batch(3), rows: manyCustomers, live: false, catchup_sent: 600, catchup_total: 600 })
   await long.heard('changes_received')
   syncV3Client.stop()
-  expect(await areMissed()).toEqual([false, false])
+  expect(await areComing()).toEqual([false, false])
   await syncV3Client.ensureRunning(shop)
-  const last = await connection(3)
-  await last.heard('hello')
-  last.say({ type: 'session_ready', catchup_total: 0, features: [] })
-  await expect.poll(areMissed).toEqual([false, true])
+  const last = await begin(3, 0)
+  last.say(batch(4))
+  await expect.poll(areComing).toEqual([false, true])
   release()
-  last.say({ ...batch(4), live: true })
-  await expect.poll(areMissed, WAIT).toEqual([false, false])
-  expect(await product()).toMatchObject({ selling_price: 103 })
+  await expect.poll(areComing, WAIT).toEqual([false, false])
+  expect(await getById('tables', 'customers:600')).not.toBeNull()
+})
+
+test('they are coming, too, while others send more at once than this device can store', async () => {
+  const socket = await followingDevice()
+  const seen: unknown[] = []
+  const stop = onAppEvent('syncV3Progress', async () => seen.push(await areRecordsComing('bills')))
+  const release = await storeInOtherWindow()
+  socket.say(batch(2, 160))
+  socket.say({ ...batch(3), rows: manyCustomers })
+  await vi.waitUntil(() => socket.received.at(-1)?.wm?.next_cursor_id === 3, WAIT)
+  release()
+  await expect.poll(() => seen, WAIT).toEqual([true, false])
+  stop()
 })
 
 test('a change that was received is kept when the page is closed before it is applied', async () => {

@@ -27,6 +27,13 @@ export function showProgress(
   tell({ phase, rows, total, percent, active: true, done: false, table })
 }
 
+/** Of changes that were received and wait to be stored: a few are no work to speak of, but many are it to the last. */
+export function showWaiting(count: number): void {
+  const total = Math.max(count, isFarBehind() ? progress.total : 0)
+  if (count > 0 && total > FEW_CHANGES) showProgress('catchup', total - count, total)
+  else endProgress()
+}
+
 /** The person no longer has to wait; loading may go on behind the screen. */
 export function endProgress(): void {
   if (progress.active)
