@@ -1,5 +1,5 @@
 import { onAppEvent } from '../../foundation/events'
-import type { StoredKind } from './changes'
+import type { StoredChanges, StoredKind } from './changes'
 import { onStored } from './onStored'
 
 /** A read waits until the commits have paused for `lullMs`, but no longer than `longestMs`. */
@@ -10,8 +10,13 @@ let isSignedOut = false
 onAppEvent('sessionEnded', () => (isSignedOut = true))
 onAppEvent('sessionStarted', () => (isSignedOut = false))
 
-/** Nobody enters so many records of a kind in one go: they are a portion of something larger. */
-const PORTION = 100
+/** Nobody enters so many records in one go: they are a portion of something larger. */
+const PORTION = 200
+
+function isPortion({ outbox, ...records }: StoredChanges): boolean {
+  const counts = Object.values(records).map(keys => (keys === 'all' ? PORTION : keys.length))
+  return counts.reduce((sum, count) => sum + count, 0) >= PORTION
+}
 
 /**
  * Calls `read` soon after commits of these kinds in any window, until the returned function is called: once for a
@@ -42,11 +47,7 @@ export function followStored(kinds: readonly StoredKind[], read: () => unknown, 
 
   const stopWaiting = onAppEvent('sessionStarted', () => isDue && run())
   const stop = onStored(kinds, changes => {
-    const isPortion = kinds.some(kind => {
-      const keys = changes[kind] ?? []
-      return kind !== 'outbox' && (keys === 'all' || keys.length >= PORTION)
-    })
-    const { lullMs, longestMs } = isPortion ? DOWNLOAD : EDIT
+    const { lullMs, longestMs } = isPortion(changes) ? DOWNLOAD : EDIT
     const now = performance.now()
     latestAt = Math.min(latestAt, now + longestMs)
     clearTimeout(timer)

@@ -73,7 +73,7 @@ test('a download in many portions is read a few times, the last of them at its e
   for (; stored < 5_000; stored += 200) {
     await bulkUpsert(
       'tables',
-      Array.from({ length: 200 }, (_, i) => row('customers', stored + i + 1)),
+      Array.from({ length: 200 }, (_, i) => row(i % 4 ? 'sale_items' : 'customers', stored + i + 1)),
     )
   }
   await expect.poll(() => seen.at(-1), { timeout: 5_000 }).toBe(5_000)

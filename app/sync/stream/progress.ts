@@ -9,12 +9,12 @@ let progress: SyncProgressDetail = {
   done: false,
 }
 
-/** Fewer changes are here before what they are missing in could mislead anybody. */
+/** Fewer changes are stored before figures that lack them could mislead anybody. */
 export const FEW_CHANGES = 500
 
 export const getStreamProgress = (): SyncProgressDetail => progress
 
-/** This device was away for long, and has not caught up yet. */
+/** This device was away for long, or others send more at once than it can store: its figures are old meanwhile. */
 export const isFarBehind = (): boolean => progress.phase === 'catchup' && progress.total > FEW_CHANGES
 
 export function showProgress(
