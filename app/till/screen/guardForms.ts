@@ -1,7 +1,7 @@
 import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isPosInBackground } from '../../foundation/performance'
 import { LONGEST_SCANNER_PAUSE_MS, SLOWEST_SCANNER_GAP_MS } from '../../foundation/scannerKeys'
-import { CODE_FIELD, findScan, writeInto } from '../../ui/form/fieldScans'
+import { CODE_FIELD, findScan, stopKey, writeInto } from '../../ui/form/fieldScans'
 import { catalogue } from '../catalogue/catalogue'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
@@ -41,8 +41,7 @@ export function guardForms(till: Till): () => void {
       if (isReady && !isShort && field.matches(CODE_FIELD)) writeInto(field, scan.code)
       return
     }
-    event.preventDefault()
-    event.stopImmediatePropagation()
+    stopKey(event)
     scan.putBack()
     showScanFault('Not scanned. Finish or close this window first.')
   }

@@ -44,7 +44,7 @@ export interface Scan {
 
 /** Since the last pause that no scanner makes. */
 let presses: Press[] = []
-let ended: { event: KeyboardEvent; presses: Press[]; gapMs: number; isScan?: boolean } | undefined
+let ended: { event: KeyboardEvent; presses: Press[]; gapMs: number; isStopped?: boolean } | undefined
 let lastAt = Number.NEGATIVE_INFINITY
 
 function follow(event: KeyboardEvent): void {
@@ -55,8 +55,7 @@ function follow(event: KeyboardEvent): void {
   // Each window has a clock of its own.
   const gapMs = timeStamp < lastAt ? Number.POSITIVE_INFINITY : timeStamp - lastAt
   lastAt = timeStamp
-  // The form heard nothing of the first one.
-  if (key === 'Enter' && ended?.isScan && ended.event.defaultPrevented && gapMs < SECOND_ENTER_MS) {
+  if (key === 'Enter' && ended?.isStopped && gapMs < SECOND_ENTER_MS) {
     event.preventDefault()
     event.stopImmediatePropagation()
     return
@@ -139,8 +138,14 @@ export function findScan(event: KeyboardEvent, digitsGapMs = SLOW_SCANNER_GAP_MS
   // Whoever types a word so fast may press Enter soon after it.
   const isHands = isEnter && Number(ended?.gapMs) >= SCANNER_GAP_MS && !isCode
   if (!first || isHands) return null
-  if (isEnter && ended) ended.isScan = true
   return { code, former: first.former, putBack: () => putBack(scanned) }
+}
+
+/** Nobody else hears of this key, nor of a second Enter that the scanner sends. */
+export function stopKey(event: KeyboardEvent): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  if (ended?.event === event) ended.isStopped = true
 }
 
 function putBack(scanned: readonly Press[]): void {

@@ -1,6 +1,6 @@
 import { isGoodsCode, isScannedCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { LONGEST_SCANNER_PAUSE_MS, SLOWEST_SCANNER_GAP_MS } from '../../foundation/scannerKeys'
-import { findScan } from './fieldScans'
+import { findScan, stopKey } from './fieldScans'
 
 /** Keeps bar codes out of every field for a figure, where they would be money. `tell` says why nothing was entered. */
 export function guardFigures(tell: () => void): () => void {
@@ -15,8 +15,7 @@ export function guardFigures(tell: () => void): () => void {
     // Of a code with letters the field has taken the digits, and which it was is known at its end.
     const isWithLetters = key === 'Enter' && scan && isScannedCode(scan.code)
     if (!isDigits && !isWithLetters) return
-    event.preventDefault()
-    event.stopImmediatePropagation()
+    stopKey(event)
     if (isDigits && (scan.code.length > SHORTEST_GOODS_CODE || key === 'Enter')) return
     scan.putBack()
     tell()

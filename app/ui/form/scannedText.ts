@@ -1,7 +1,7 @@
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
 import { isScannedCode } from '../../../common/products/scannedCode'
 import { showToast } from '../../foundation/events'
-import { CODE_FIELD, findScan, type Scan, TYPED_FIELD, writeInto } from './fieldScans'
+import { CODE_FIELD, findScan, type Scan, stopKey, TYPED_FIELD, writeInto } from './fieldScans'
 
 /** `guardFigures` tells a code from a figure before its end. */
 const OWN_GUARD = '.ui-input--number input'
@@ -40,8 +40,8 @@ function place(scan: Scan, field: TextField): void {
 export function keepScanOut(event: ReactKeyboardEvent): void {
   const scan = findCode(event.nativeEvent)
   if (!scan) return
-  event.preventDefault()
   event.stopPropagation()
+  stopKey(event.nativeEvent)
   place(scan, event.target as TextField) // `findCode` has looked at it
 }
 
@@ -54,8 +54,7 @@ export function guardTexts(): () => void {
     // There Enter would press a button, too.
     const form = field.matches(TYPED_FIELD) ? 'form' : 'form, [data-management-dialog]'
     if (!scan.former && !field.closest(form)) return
-    event.preventDefault()
-    event.stopPropagation()
+    stopKey(event)
     place(scan, field)
   }
 

@@ -2,7 +2,7 @@ import type { KeyboardEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { isGoodsCode, isScannedCode } from '../../../../common/products/scannedCode'
 import { showToast } from '../../../foundation/events'
-import { CODE_FIELD, findScan } from '../../../ui/form/fieldScans'
+import { CODE_FIELD, findScan, stopKey } from '../../../ui/form/fieldScans'
 import { focusEntry } from './enterOrder'
 import type { ProductFormStore } from './store'
 
@@ -28,8 +28,8 @@ export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) 
       scan.putBack()
       showToast('Not scanned. Choose Barcode first, then scan again.', { type: 'error' })
     }
-    event.preventDefault()
     event.stopPropagation()
+    stopKey(nativeEvent)
   }
 }
 
