@@ -20,13 +20,18 @@ export function takeForWindow(name: string): Promise<(() => void) | null> {
   })
 }
 
+function isReload(): boolean {
+  const [entry] = performance.getEntriesByType('navigation')
+  return entry instanceof PerformanceNavigationTiming && entry.type === 'reload'
+}
+
 /**
  * Under `key` this window keeps a name that no other one has, also when the browser brings it back. False for a new name:
- * a duplicated tab begins with a copy of what the first one keeps, its name too, and without locks any page may be one.
+ * a duplicated tab begins with a copy of what the first one keeps, its name too. Without locks only a reload is known to be none.
  */
 export async function keepWindowName(key: string): Promise<boolean> {
   const former = sessionStorage.getItem(key)
-  if (former && navigator.locks && (await takeForWindow(former))) return true
+  if (former && (navigator.locks ? await takeForWindow(former) : isReload())) return true
   const name = `${key}:${newLocalId()}`
   sessionStorage.setItem(key, name)
   if (navigator.locks) await takeForWindow(name)

@@ -52,6 +52,8 @@ const OPEN: Rule = { create: MEMBER, update: MEMBER, delete: MEMBER }
  * No till deletes any.
  */
 const SOLD: Rule = { ...OPEN, delete: ['reports.delete'] }
+/** Goods that came back have come back, whatever was paid for them: deleted, they could come back once more. */
+const RETURNED: Rule = { ...OPEN, delete: [] }
 /** Staff are taken out of service by an edit, so removing them is one. */
 const STAFF: Rule = { create: ['staff.add'], update: ['staff.edit'], delete: ['staff.edit'] }
 /** Corrected where address labels are printed. */
@@ -111,9 +113,9 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   sales: SOLD,
   sale_items: SOLD,
   sale_payments: CLOSED,
-  refunds: SOLD,
-  refund_items: SOLD,
-  exchange_tokens: SOLD,
+  refunds: RETURNED,
+  refund_items: RETURNED,
+  exchange_tokens: RETURNED,
   held_bills: OPEN,
   cash_registers: {
     ...OPEN,

@@ -1,16 +1,28 @@
 import type { FastifyRequest } from 'fastify'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { oneByOne } from './addressLimit'
 
 test('however much an address asks for, one thing is done at a time, and others do not wait for it', async () => {
   const takeTurn = oneByOne()
   const answered: string[] = []
   const ask = (ip: string, name: string) =>
-    takeTurn({ ip } as FastifyRequest, async () => {
+    takeTurn({ ip, socket: { destroyed: false } } as FastifyRequest, async () => {
       await new Promise(resolve => setTimeout(resolve, 20))
       answered.push(name)
     })
   const stranger = ['first', 'second', 'third'].map(name => ask('10.0.0.1', name))
   await Promise.all([...stranger, ask('10.0.0.2', 'shopper')])
   expect(answered).toEqual(['first', 'shopper', 'second', 'third'])
+})
+
+test('a flood leaves no queue behind', async () => {
+  const takeTurn = oneByOne()
+  const work = vi.fn(async () => {})
+  const socket = { destroyed: false }
+  const flood = Array.from({ length: 100 }, () =>
+    takeTurn({ ip: '10.0.0.1', socket } as FastifyRequest, work).catch(({ status }) => status),
+  )
+  socket.destroyed = true
+  const refused = await Promise.all(flood)
+  expect([work.mock.calls.length, refused.filter(status => status === 429).length]).toEqual([1, 60])
 })

@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sumOf } from '../../common/money'
+import { Refusal } from './refusal'
 import { turns } from './turns'
 
 /**
@@ -52,6 +53,8 @@ export function limitOpen(mostPerAddress: number): (request: FastifyRequest) => 
 }
 
 const LANES = 8
+/** People on one mobile network share an address, and pages ask for several things at once. */
+const MOST_IN_LANE = 40
 
 /**
  * For questions of strangers that cost much: gives a function that answers those of one address one after the other, and
@@ -62,10 +65,20 @@ export function oneByOne(): <Result>(
   work: () => Promise<Result>,
 ) => Promise<Result> {
   const lanes = Array.from({ length: LANES }, () => turns(1))
-  return ({ ip }, work) => {
-    const letters = Array.from(networkOf(ip), letter => letter.charCodeAt(0))
+  const takePlace = limitOpen(MOST_IN_LANE)
+  return async (request, work) => {
+    const letters = Array.from(networkOf(request.ip), letter => letter.charCodeAt(0))
     const lane = lanes[sumOf(letters, code => code) % LANES] as ReturnType<typeof turns> // one of them
-    return lane(work)
+    const leave = takePlace(request)
+    if (!leave) throw new Refusal(429, 'Too much is asked at once. Please try again in a minute.')
+    try {
+      return await lane(() => {
+        if (request.socket.destroyed) throw new Refusal(499, 'Nobody waits for this any more.')
+        return work()
+      })
+    } finally {
+      leave()
+    }
   }
 }
 

@@ -55,6 +55,7 @@ const NOBODY = null
 type Needs = [create: string | null, update: string | null, remove: string | null]
 const OPEN: Needs = [ALL, ALL, ALL]
 const SOLD: Needs = [ALL, ALL, 'reports.delete']
+const RETURNED: Needs = [ALL, ALL, NOBODY]
 const CLOSED: Needs = [NOBODY, NOBODY, NOBODY]
 const STAFF: Needs = ['staff.add', 'staff.edit', 'staff.edit']
 
@@ -70,9 +71,9 @@ const NEEDS: Partial<Record<Kind, Needs>> = {
   stock_movements: [ALL, 'pos.adjust_stock', 'products.delete'],
   sales: SOLD,
   sale_items: SOLD,
-  refunds: SOLD,
-  refund_items: SOLD,
-  exchange_tokens: SOLD,
+  refunds: RETURNED,
+  refund_items: RETURNED,
+  exchange_tokens: RETURNED,
   cash_registers: [ALL, ALL, 'cash_registry.edit'],
   customers: [ALL, 'customers.edit', 'customers.delete'],
   customer_payments: [ALL, 'customers.edit_payment', 'customers.delete_payment'],
@@ -170,6 +171,10 @@ test('an edit is judged by the fields that it changes', async () => {
   const recalled = { register_number: 'REG-9', opening_balance: 10_000, recall_cash_adjustment: -9000 }
   const create = { entity: 'cash_registers', action: 'create', local_id: 'new', data: recalled } as const
   expect(await tryBoth(create)).toEqual({ push: false, relay: false })
+
+  // No device knows the id of a bill that the server has not heard of.
+  const ghost = { id: 990_000_001, total_amount: 1_000_000, status: 'completed' }
+  expect(await isRelayed({ entity: 'sale', action: 'create', local_id: 'ghost', data: ghost })).toBe(false)
 
   // A bill that counts no more, or as a refund, is as good as deleted.
   const receipt = { refund_original_sale_id: 7, total_amount: -900 }

@@ -170,7 +170,8 @@ async function mayRelay(
     )),
     ...(await findByLocalIds(database, kind, place.business_id, names)).values(),
   ]
-  if (named.length === 0) return mayEdit || action === 'create'
+  // A device hears the id of a new record only once the server has it.
+  if (named.length === 0) return action === 'create' ? !names.some(isServerId) : mayEdit
   if (MONEY.includes(kind)) return false
   return named.every(stored => mayReach(member, stored, kind) && mayWrite(member, edit, stored))
 }
