@@ -52,8 +52,8 @@ const OPEN: Rule = { create: MEMBER, update: MEMBER, delete: MEMBER }
  * No till deletes any.
  */
 const SOLD: Rule = { ...OPEN, delete: ['reports.delete'] }
-/** Goods that came back have come back, whatever was paid for them: deleted, they could come back once more. */
-const RETURNED: Rule = { ...OPEN, delete: [] }
+/** Goods that came back have come back: changed or deleted, they could come back once more. */
+const RETURNED: Rule = { create: MEMBER, update: [], delete: [] }
 /** Staff are taken out of service by an edit, so removing them is one. */
 const STAFF: Rule = { create: ['staff.add'], update: ['staff.edit'], delete: ['staff.edit'] }
 /** Corrected where address labels are printed. */
@@ -107,6 +107,7 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     ...OPEN,
     // The average cost of its product follows a corrected delivery.
     update: [...ADJUSTS_STOCK, 'suppliers.edit'],
+    fields: each(MEMBER, 'stock_remove_return_status'),
     delete: ['products.delete', 'products.edit'],
   },
 
@@ -115,7 +116,8 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   sale_payments: CLOSED,
   refunds: RETURNED,
   refund_items: RETURNED,
-  exchange_tokens: RETURNED,
+  // The bill that it pays for completes it.
+  exchange_tokens: { ...RETURNED, update: MEMBER },
   held_bills: OPEN,
   cash_registers: {
     ...OPEN,

@@ -45,14 +45,16 @@ let usesChangesV2 = true
  * no longer knows it, and everything has to be loaded anew.
  */
 export async function pullChanges(puller: Puller): Promise<'done' | 'more' | 'lost'> {
-  for (let pages = 1; pages <= MOST_PAGES; pages++) {
-    const outcome = await inTurn(puller, () => pullPage(puller))
-    if (outcome !== 'more') {
-      endProgress()
-      return outcome
+  try {
+    for (let pages = 1; pages <= MOST_PAGES; pages++) {
+      const outcome = await inTurn(puller, () => pullPage(puller))
+      if (outcome !== 'more') return outcome
+      // Nobody says how many there are: one more page at least.
+      showProgress('catchup', pages * ROWS_PER_PAGE, (pages + 1) * ROWS_PER_PAGE)
     }
-    // Nobody says how many there are: one more page at least.
-    showProgress('catchup', pages * ROWS_PER_PAGE, (pages + 1) * ROWS_PER_PAGE)
+  } finally {
+    // Cut off, a till tells what it knows.
+    endProgress()
   }
   console.warn('[Sync] pullChanges page guard hit, stopping pagination early')
   return 'more'

@@ -104,7 +104,7 @@ test('pages go on from the last one that was stored, and end when the position s
   )
   await expect(pull.catchUp()).rejects.toThrow('Changes fetch failed: 503')
   expect([await customerName(), await cursor()]).toEqual(['Amal', 11])
-  expect(await areRecordsComing('bills')).toBe(true)
+  expect(await areRecordsComing('bills')).toBe(false)
   await pull.catchUp()
   expect([await customerName(), await cursor(), server.count('sync/changes')]).toEqual(['Bimal', 12, 4])
   expect(await areRecordsComing('bills')).toBe(false)

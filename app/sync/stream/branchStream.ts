@@ -64,7 +64,7 @@ export class BranchStream {
       onApplied: (batch, { applyMs, socket }) => {
         if (socket?.isOpen) this.follow(batch, applyMs)
         // Of what a former connection has left here: the next one does not count it.
-        else if (batch.catchup_sent >= batch.catchup_total) showWaiting(this.changes.count)
+        else if (!this.session || batch.catchup_sent >= batch.catchup_total) showWaiting(this.changes.count)
       },
     })
     this.download = new FirstDownload({ ...owner, onDone: () => this.beginChanges() })
@@ -174,6 +174,8 @@ export class BranchStream {
       socket.close()
       this.isCaughtUp = false
       this.session = null
+      // Cut off, a till tells what it knows.
+      if (this.hasFirstDownload) showWaiting(this.changes.count)
       this.integrity.endAll('sync_v3_disconnected')
     }
   }

@@ -38,7 +38,7 @@ export function guardForms(till: Till): () => void {
     // A short one may be a figure that somebody types fast, unless the shop has goods with it.
     const isShort = !isOfGoods && scan.code.length < SHORTEST_GOODS_CODE
     if ((isReady && !isOfGoods) || isSearch || isShort) {
-      if (isReady && !isShort && field.matches(CODE_FIELD)) writeInto(field, scan.code)
+      if (isReady && !isShort && field.matches(CODE_FIELD)) writeInto(field, scan.burst)
       return
     }
     stopKey(event)

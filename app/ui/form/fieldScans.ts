@@ -36,6 +36,8 @@ interface Press {
 
 export interface Scan {
   code: string
+  /** With what came right before it: where nothing but codes is entered, a scanner was held up after its first letter. */
+  burst: string
   /** What stood in the field before it. */
   former: string
   /** Takes the code out of every field into which it went, and back what its keys did elsewhere. */
@@ -131,14 +133,16 @@ export function findScan(event: KeyboardEvent, digitsGapMs = SLOW_SCANNER_GAP_MS
   if (isEnter && ended?.event !== event) return null
   const all = (isEnter && ended?.presses) || presses
   const scanned = all.slice(all.length - countScanned(all, digitsGapMs))
-  const code = scanned.map(({ key }) => key).join('')
+  const textOf = (some: readonly Press[]) => some.map(({ key }) => key).join('')
+  const code = textOf(scanned)
   const [first, ...rest] = scanned
   const isAtOnce = rest.every(({ gapMs }) => gapMs < SCANNER_GAP_MS)
   const isCode = isGoodsCode(code) || (isAtOnce && isScannedCode(code))
   // Whoever types a word so fast may press Enter soon after it.
   const isHands = isEnter && Number(ended?.gapMs) >= SCANNER_GAP_MS && !isCode
   if (!first || isHands) return null
-  return { code, former: first.former, putBack: () => putBack(scanned) }
+  const burst = textOf(all.filter(({ field }) => field === all.at(-1)?.field))
+  return { code, burst, former: first.former, putBack: () => putBack(scanned) }
 }
 
 /** Nobody else hears of this key, nor of a second Enter that the scanner sends. */

@@ -26,7 +26,7 @@ type TextField = HTMLInputElement | HTMLTextAreaElement
 
 /** A field for codes takes it in place of the former. */
 function place(scan: Scan, field: TextField): void {
-  if (field.matches(CODE_FIELD)) writeInto(field, scan.code)
+  if (field.matches(CODE_FIELD)) writeInto(field, scan.burst)
   else if (scan.former || !field.matches(OPEN_FIELD)) {
     scan.putBack()
     showToast('Not scanned. Finish or close this window first.', { type: 'error' })

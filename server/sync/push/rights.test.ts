@@ -55,7 +55,7 @@ const NOBODY = null
 type Needs = [create: string | null, update: string | null, remove: string | null]
 const OPEN: Needs = [ALL, ALL, ALL]
 const SOLD: Needs = [ALL, ALL, 'reports.delete']
-const RETURNED: Needs = [ALL, ALL, NOBODY]
+const RETURNED: Needs = [ALL, NOBODY, NOBODY]
 const CLOSED: Needs = [NOBODY, NOBODY, NOBODY]
 const STAFF: Needs = ['staff.add', 'staff.edit', 'staff.edit']
 
@@ -73,7 +73,7 @@ const NEEDS: Partial<Record<Kind, Needs>> = {
   sale_items: SOLD,
   refunds: RETURNED,
   refund_items: RETURNED,
-  exchange_tokens: RETURNED,
+  exchange_tokens: [ALL, ALL, NOBODY],
   cash_registers: [ALL, ALL, 'cash_registry.edit'],
   customers: [ALL, 'customers.edit', 'customers.delete'],
   customer_payments: [ALL, 'customers.edit_payment', 'customers.delete_payment'],

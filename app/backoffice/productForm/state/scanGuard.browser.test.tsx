@@ -70,6 +70,16 @@ test.each([['Enter'], []])(
   },
 )
 
+test('a code whose scanner was held up after its first letter is whole', async () => {
+  const form = createProductFormStore({ enableBarcode: true, barcode: '4793333333333' })
+  showGuarded(form, <BarcodeField />)
+  const field = page.getByRole('combobox', { name: 'Barcode' })
+  await field.click()
+  for (const [place, key] of [...'ABC12345', 'Enter'].entries())
+    press(field.element() as HTMLInputElement, key, 1000 + 5 * place + (place > 0 ? 90 : 0))
+  expect(form.getState().barcode).toBe('ABC12345')
+})
+
 test('a scan makes no new category', async () => {
   const form = createProductFormStore({ categoryQuery: 'Snacks' })
   showGuarded(form, <CategoryField />)

@@ -22,7 +22,7 @@ export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) 
     if (key !== 'Enter' || !(target instanceof Element && event.currentTarget.contains(target))) return
     const scan = findScan(nativeEvent)
     // Wherever the caret stood: a product with two codes in a row is found by neither.
-    if (scan && target.matches(CODE_FIELD)) return form.setState({ barcode: scan.code })
+    if (scan && target.matches(CODE_FIELD)) return form.setState({ barcode: scan.burst })
     if (!takeFromName(form, target, scan?.code ?? '')) {
       if (!scan || !isScannedCode(scan.code) || target.matches('textarea')) return
       scan.putBack()
