@@ -175,7 +175,12 @@ test('bills are coming from the begin of a long catch-up to its end, also after 
   expect(await areComing()).toEqual([false, false])
 
   short.close()
-  const long = await begin(2, 600)
+  const cutOff = await begin(2, 600)
+  await expect.poll(areComing).toEqual([false, true])
+  cutOff.close()
+  await expect.poll(areComing).toEqual([false, false])
+
+  const long = await begin(3, 600)
   await expect.poll(areComing).toEqual([false, true])
   const release = await storeInOtherWindow()
   long.say({ ...batch(3), rows: manyCustomers, live: false, catchup_sent: 600, catchup_total: 600 })
@@ -183,7 +188,7 @@ test('bills are coming from the begin of a long catch-up to its end, also after 
   syncV3Client.stop()
   expect(await areComing()).toEqual([false, false])
   await syncV3Client.ensureRunning(shop)
-  const last = await begin(3, 0)
+  const last = await begin(4, 0)
   last.say(batch(4))
   await expect.poll(areComing).toEqual([false, true])
   release()
