@@ -9,6 +9,7 @@ import {
 import { creditCentsOf } from '../../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
+import { isRefundReceipt } from '../../../common/sale/classification'
 import type { StoredSale } from '../../../common/sale/records'
 import { readNumber } from '../../../common/text/numbers'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
@@ -173,7 +174,8 @@ async function getCustomerBalanceBeforeBill(sale: StoredSale): Promise<number | 
 /** The figure that the till noted when the bill was paid, and elsewhere what the account tells. */
 export async function readDueBefore(sale: StoredSale): Promise<number | null> {
   const noted = readNumber(sale.customer_due_before)
-  return noted ?? (creditCentsOf(sale) > 0 ? getCustomerBalanceBeforeBill(sale).catch(() => null) : null)
+  const changesDebt = creditCentsOf(sale) !== 0 && !isRefundReceipt(sale)
+  return noted ?? (changesDebt ? getCustomerBalanceBeforeBill(sale).catch(() => null) : null)
 }
 
 /** The balances of all customers of `listCustomers` in one pass: the returned function gives that of one. */
