@@ -56,3 +56,19 @@ test('old entries make room for new ones', async () => {
   }
   await expect.poll(kept).toEqual([{ message: 'recent' }, { message: 'new' }])
 })
+
+test('entries that come side by side count the bytes of each other', async () => {
+  const { app, database } = await testServer()
+  const payload = { level: 'INFO', message: 'x'.repeat(10_000), stack_trace: 'y'.repeat(10_000) }
+  const request_ids = Array.from({ length: 12 }, () => unique('log'))
+  await Promise.all(
+    request_ids.map(request_id =>
+      app.inject({ method: 'POST', url: '/api/v1/logs', payload: { ...payload, request_id } }),
+    ),
+  )
+  const [sum] = await database.query<{ bytes: number }>(
+    'select max(bytes_so_far) - min(bytes_so_far) as bytes from logs where request_id = any($1)',
+    [request_ids],
+  )
+  expect(sum?.bytes).toBeGreaterThan(11 * 20_000 - 1)
+})

@@ -4,6 +4,7 @@ import { askedBy } from '../accounts/gate'
 import { addressOf, limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { turns } from '../http/turns'
 
 /** A whole shop comes from one address, and a device that was offline brings many entries at once. */
 const MAX_ENTRIES_PER_MINUTE = 600
@@ -45,34 +46,38 @@ const Entry = z.object({
 
 export async function logRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const mayLog = limitAddresses(app, MAX_ENTRIES_PER_MINUTE)
+  // Each adds its size to that of the entries before it, which entries stored side by side do not see.
+  const takeTurn = turns(1)
 
   app.post('/api/v1/logs', { bodyLimit: MAX_ENTRY_BYTES }, async request => {
     if (!mayLog(request)) throw new Refusal(429, 'Too many log entries at once. Please send the rest later.')
 
     const entry = Entry.parse(request.body)
     const session = await askedBy(ground, request)
-    await ground.database.query(
-      `with forgotten as (${FORGET_OLD})
+    await takeTurn(() =>
+      ground.database.query(
+        `with forgotten as (${FORGET_OLD})
        insert into logs (level, message, logger_name, endpoint, method, status_code, request_id, user_id,
                          username, ip_address, execution_time_ms, user_agent, extra_data, stack_trace)
        values ($1, $2, $3, $4, $5, $6, coalesce($7, gen_random_uuid()::text), $8, $9, $10, $11, $12, $13, $14)
        on conflict do nothing`,
-      [
-        entry.level,
-        entry.message,
-        entry.logger_name,
-        entry.endpoint,
-        entry.method,
-        entry.status_code,
-        entry.request_id,
-        session?.person.id,
-        session?.person.username ?? entry.username,
-        addressOf(request),
-        entry.execution_time_ms,
-        entry.user_agent,
-        shortJson(entry.extra_data),
-        entry.stack_trace,
-      ],
+        [
+          entry.level,
+          entry.message,
+          entry.logger_name,
+          entry.endpoint,
+          entry.method,
+          entry.status_code,
+          entry.request_id,
+          session?.person.id,
+          session?.person.username ?? entry.username,
+          addressOf(request),
+          entry.execution_time_ms,
+          entry.user_agent,
+          shortJson(entry.extra_data),
+          entry.stack_trace,
+        ],
+      ),
     )
     return { success: true }
   })
