@@ -1,13 +1,12 @@
 import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isPosInBackground } from '../../foundation/performance'
 import { LONGEST_SCANNER_PAUSE_MS, SLOWEST_SCANNER_GAP_MS } from '../../foundation/scannerKeys'
-import { CODE_FIELD, findScan, stopKey, writeInto } from '../../ui/form/fieldScans'
+import { CODE_FIELD, findScan, stopKey, TYPED_FIELD, writeInto } from '../../ui/form/fieldScans'
 import { catalogue } from '../catalogue/catalogue'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
 import type { Till } from './tillStore'
 
-const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 /** In an amount a code would be money, and in a name it would be a new customer, who may then owe the bill. */
 const CLOSED_FIELD = '.ui-input--number input, [enterkeyhint=done]'
 
@@ -27,7 +26,7 @@ export function guardForms(till: Till): () => void {
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Enter' || isPosInBackground() || !hasDialogTheKeys(till)) return
     const { target } = event
-    const isText = target instanceof Element && target.matches(TEXT_FIELD)
+    const isText = target instanceof Element && target.matches(TYPED_FIELD)
     const scan = findScan(event, isText ? undefined : SLOWEST_SCANNER_GAP_MS) ?? findSlowScan(event)
     if (!scan) return
     const isOfGoods = isKnown(scan.code)
