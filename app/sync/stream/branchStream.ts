@@ -173,9 +173,9 @@ export class BranchStream {
     } finally {
       socket.close()
       this.isCaughtUp = false
+      // Cut off, a till tells what it knows. Where no connection opens, changes are fetched in another way.
+      if (this.session && this.hasFirstDownload) showWaiting(this.changes.count)
       this.session = null
-      // Cut off, a till tells what it knows.
-      if (this.hasFirstDownload) showWaiting(this.changes.count)
       this.integrity.endAll('sync_v3_disconnected')
     }
   }

@@ -14,6 +14,7 @@ import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
 import { describeWays, tellWhatToHandBack } from '../cart/handBack'
+import { catalogue } from '../catalogue/catalogue'
 import { recordCustomerAccountPayment } from '../customer/accountPayment'
 import { prepareCreditSale } from '../customer/creditSale'
 import { takeCustomerWait } from '../customer/waiting'
@@ -26,7 +27,7 @@ import { describeOwed, paidBackBeside, splitTokenRest, type TokenRest } from '..
 import { askVoucherTender } from '../vouchers/voucherTender'
 import { changeOffer, completeSale } from './completeSale'
 import { confirmMethod } from './confirmMethod'
-import { isMistypedTender, readTender } from './paymentKeys'
+import { isCode, isMistypedTender, readTender } from './paymentKeys'
 import { type SalePorts, salePorts } from './salePorts'
 
 export interface Tender {
@@ -51,9 +52,11 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
     return recordCustomerAccountPayment(till, bill.customer, tender.method, tender.typed ?? '')
   if (bill.lines.length === 0) return showTillFault('Cart is empty. Please add items first.')
   if (isHeldForRecheck(till)) return
-  if (isMistypedTender(tender.typed ?? '')) {
-    return showTillFault(`"${tender.typed?.trim()}" is not an amount. Nothing was paid.`)
-  }
+  const typed = tender.typed?.trim() ?? ''
+  if (isMistypedTender(typed)) return showTillFault(`"${typed}" is not an amount. Nothing was paid.`)
+  // From a scanner that sends no Enter.
+  if (isCode(typed) && catalogue.byCode(typed).matches.length > 0)
+    return showTillFault(`${typed} is not on the bill yet. Press Enter to add it, then pay.`, 5000)
   till.setState({ isPaying: true })
   try {
     const answer = ensureCartDiscountsPreApproved(till)

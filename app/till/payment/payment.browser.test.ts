@@ -19,6 +19,7 @@ import { discountBill, discountLine } from '../cart/discounts'
 import { buildChargeLine, buildQuickItemLine, productLine } from '../cart/newLines'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
 import { formerLineKey } from '../cart/settled'
+import { catalogue } from '../catalogue/catalogue'
 import { closeLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
 import { openDraft } from './openDraft'
@@ -311,6 +312,16 @@ test.each([
   fillCart()
   await pay(cash, typed)
   expect([computeBillTotals(bill()).paidCents, toast]).toEqual([paidCents, message])
+})
+
+test('an article that stands in the bar, not on the bill, keeps the payment waiting', async () => {
+  fillCart()
+  vi.spyOn(catalogue, 'byCode').mockReturnValue({ matches: [productRow(1)] } as never)
+  await pay(cash, '4795555555555')
+  expect([computeBillTotals(bill()).paidCents, toast]).toEqual([
+    0,
+    '4795555555555 is not on the bill yet. Press Enter to add it, then pay.',
+  ])
 })
 
 test('what a card paid too much goes back to the card, not out of the drawer', async () => {

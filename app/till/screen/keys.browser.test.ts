@@ -86,6 +86,17 @@ test('a scan arrives while a button has the focus, and after text that was left 
   expect([typed(), click.mock.calls]).toEqual(['', []])
 })
 
+test('an article whose scanner sent no Enter is sold with the next one', async () => {
+  for (const key of '4791234567890') press(key)
+  await new Promise(resolve => setTimeout(resolve, 600))
+  scan('1234-5678')
+  expect(lines()).toEqual([
+    ['1234-5678', 1],
+    ['4791234567890', 1],
+  ])
+  expect(typed()).toBe('')
+})
+
 test('what was left in the bar is no part of the next code', async () => {
   const missed: unknown[] = []
   const hear = (event: Event) => missed.push((event as CustomEvent).detail.barcode)
@@ -213,6 +224,9 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   press('Enter')
   await pause()
   expect([lines(), typed(), layers()]).toEqual([[['4791234567890', 1]], '', []])
+  // The next bill has begun, and its quantity is nothing left over.
+  await typeByHand('3', '+')
+  expect(lines()).toEqual([['4791234567890', 4]])
 })
 
 test('a function key that is held prints one receipt', () => {

@@ -67,6 +67,13 @@ export function listenToKeys(till: Till): () => void {
     return !isWithin
   }
 
+  function sellScan(code: string, typed: string): void {
+    // A scanner that sends no Enter has left an article there.
+    const former = typed.endsWith(code) ? typed.slice(0, -code.length) : ''
+    if (isGoodsCode(former) && isKnown(former)) handleBarcodeScan(till, former, typed)
+    handleBarcodeScan(till, code, typed)
+  }
+
   /** False when Enter is meant for the button that has the focus. */
   function takeEnter({ target, timeStamp, repeat }: KeyboardEvent): boolean {
     // Still down from the form that it has just sent off: it must not begin a payment.
@@ -78,10 +85,10 @@ export function listenToKeys(till: Till): () => void {
       scannedAt = timeStamp
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
       const code = [typed, scanned].find(isKnown) ?? burst
-      handleBarcodeScan(till, isKnown(code) || isWhole(code, typed) ? code : typed, typed)
+      sellScan(isKnown(code) || isWhole(code, typed) ? code : typed, typed)
     } else if (!typed && isButton(target)) return false
     // The scanner is slow, and something stood in the bar before it.
-    else if (typed !== burst && isSlowCode(burst, typed)) handleBarcodeScan(till, burst, typed)
+    else if (typed !== burst && isSlowCode(burst, typed)) sellScan(burst, typed)
     else if (typed || timeStamp - scannedAt > SECOND_ENTER_MS) handleKeyboardEnter(till)
     return true
   }
@@ -116,7 +123,13 @@ export function listenToKeys(till: Till): () => void {
     if (key !== 'Enter') scanner.add(key, timeStamp)
     else {
       const code = scanner.end(timeStamp)
-      if (code) handleBarcodeScan(till, code)
+      // With it the next bill begins: nothing is left over any more.
+      if (code) {
+        handleBarcodeScan(till, code)
+        scannedAt = timeStamp
+        blockedUntil = 0
+        isDropping = false
+      }
     }
     return true
   }
