@@ -54,8 +54,10 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
   if (isHeldForRecheck(till)) return
   const typed = tender.typed?.trim() ?? ''
   if (isMistypedTender(typed)) return showTillFault(`"${typed}" is not an amount. Nothing was paid.`)
-  // From a scanner that sends no Enter.
-  if (isCode(typed) && catalogue.byCode(typed).matches.length > 0)
+  // From a scanner that sends no Enter. Before a credit sale stands a phone number.
+  const isArticle =
+    readTender(typed) === null && (isCode(typed) || catalogue.byCode(typed).matches.length > 0)
+  if (isArticle && tender.method.method_code !== CREDIT_SALE)
     return showTillFault(`${typed} is not on the bill yet. Press Enter to add it, then pay.`, 5000)
   till.setState({ isPaying: true })
   try {

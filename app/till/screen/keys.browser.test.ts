@@ -224,9 +224,15 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   press('Enter')
   await pause()
   expect([lines(), typed(), layers()]).toEqual([[['4791234567890', 1]], '', []])
+  openLayer(till, 'saleComplete', {} as never)
+  for (const key of '47912345') press(key)
+  // A scanner may pause.
+  await pause()
+  scan('67890')
+  expect(lines()).toEqual([['4791234567890', 2]])
   // The next bill has begun, and its quantity is nothing left over.
   await typeByHand('3', '+')
-  expect(lines()).toEqual([['4791234567890', 4]])
+  expect(lines()).toEqual([['4791234567890', 5]])
 })
 
 test('a function key that is held prints one receipt', () => {

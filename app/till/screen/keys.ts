@@ -122,7 +122,9 @@ export function listenToKeys(till: Till): () => void {
     if (!isDropping) return false
     if (key !== 'Enter') scanner.add(key, timeStamp)
     else {
-      const code = scanner.end(timeStamp)
+      const scanned = scanner.end(timeStamp)
+      const burst = scanner.withPauses()
+      const code = isKnown(burst) || isGoodsCode(burst) ? burst : scanned
       // With it the next bill begins: nothing is left over any more.
       if (code) {
         handleBarcodeScan(till, code)
