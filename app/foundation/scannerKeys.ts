@@ -22,6 +22,7 @@ export function createScannerKeys() {
   /** The scanner has sent a part of it by then, perhaps all but the last characters. */
   let isScanned = false
   let ended = ''
+  let wasAtOnce = false
   let lastAt = Number.NEGATIVE_INFINITY
 
   return {
@@ -43,6 +44,7 @@ export function createScannerKeys() {
       const last = isSlowCode && digits.length > run.length ? digits : run
       const code = last.length >= SHORTEST_CODE ? last : burst
       ended = burst
+      wasAtOnce = run === burst && gap < SCANNER_GAP_MS
       run = digits = burst = ''
       isScanned = false
       lastAt = at
@@ -50,6 +52,8 @@ export function createScannerKeys() {
     },
     /** What ended last, with all that came before a pause of the scanner. */
     withPauses: () => ended,
+    /** Whether all of that came at a scanner's speed, however short it was. */
+    cameAtOnce: () => wasAtOnce,
     /** So many keys came so fast that no hand has typed them. */
     isScanning: () => run.length >= SHORTEST_CODE,
     /** Whether a key at this time belongs to the same run as the last one. */

@@ -1,4 +1,5 @@
 import { CREDIT_SALE } from '../../../common/customers/credit'
+import { tenDigitMobile } from '../../../common/customers/mobile'
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { isExchangeReturn } from '../../../common/sale/lineKinds'
@@ -57,7 +58,7 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
   // From a scanner that sends no Enter. Before a credit sale stands a phone number.
   const isArticle =
     readTender(typed) === null && (isCode(typed) || catalogue.byCode(typed).matches.length > 0)
-  if (isArticle && tender.method.method_code !== CREDIT_SALE)
+  if (isArticle && !(tender.method.method_code === CREDIT_SALE && tenDigitMobile(typed)))
     return showTillFault(`${typed} is not on the bill yet. Press Enter to add it, then pay.`, 5000)
   till.setState({ isPaying: true })
   try {

@@ -230,9 +230,21 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   await pause()
   scan('67890')
   expect(lines()).toEqual([['4791234567890', 2]])
+  // A short code of the shop's own stickers may also be an amount that a hand has left over.
+  await bulkUpsert('products', [productRow(26, { item_code: '26', product_name: 'Tea' })])
+  await vi.waitFor(() => expect(catalogue.byCode('26').matches).toHaveLength(1), { timeout: 10_000 })
+  openLayer(till, 'saleComplete', {} as never)
+  await typeByHand('2', '6', 'Enter')
+  expect(lines()).toHaveLength(1)
+  scan('26')
+  expect(lines()).toEqual([
+    ['Tea', 1],
+    ['4791234567890', 2],
+  ])
+  scan('4791234567890')
   // The next bill has begun, and its quantity is nothing left over.
   await typeByHand('3', '+')
-  expect(lines()).toEqual([['4791234567890', 5]])
+  expect(lines()[0]).toEqual(['4791234567890', 6])
 })
 
 test('a function key that is held prints one receipt', () => {

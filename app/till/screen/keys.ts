@@ -70,7 +70,7 @@ export function listenToKeys(till: Till): () => void {
   function sellScan(code: string, typed: string): void {
     // A scanner that sends no Enter has left an article there.
     const former = typed.endsWith(code) ? typed.slice(0, -code.length) : ''
-    if (isGoodsCode(former) && isKnown(former)) handleBarcodeScan(till, former, typed)
+    if (former !== code && isGoodsCode(former) && isKnown(former)) handleBarcodeScan(till, former, typed)
     handleBarcodeScan(till, code, typed)
   }
 
@@ -124,7 +124,9 @@ export function listenToKeys(till: Till): () => void {
     else {
       const scanned = scanner.end(timeStamp)
       const burst = scanner.withPauses()
-      const code = isKnown(burst) || isGoodsCode(burst) ? burst : scanned
+      // Stickers have codes of one digit, too, which a hand may have left over.
+      const isWhole = isGoodsCode(burst) || (isKnown(burst) && (scanner.cameAtOnce() || /\D/.test(burst)))
+      const code = isWhole ? burst : scanned
       // With it the next bill begins: nothing is left over any more.
       if (code) {
         handleBarcodeScan(till, code)
