@@ -2,6 +2,7 @@ import { lazy, Suspense, useEffect, useState } from 'react'
 import { isInUse } from '../../agent/isInUse'
 import { bannerDismissedAt, wasPushBannerDismissedRecently } from '../../agent/push/pushStatus'
 import { usePermissions } from '../../auth/permissions'
+import { TYPED_FIELD } from '../../ui/form/fieldScans'
 import { isLayerOpen } from '../../ui/layers/layers'
 import { offersNotifications } from './offersNotifications'
 
@@ -10,7 +11,9 @@ const PushInvitation = lazy(load)
 
 const PUSH_BANNER_DELAY_MS = 10_000
 
-const isOccupied = () => document.hidden || isInUse() || isLayerOpen()
+/** Also in an empty field: the next one of a half-filled form, say. */
+const isInField = () => document.activeElement?.matches(TYPED_FIELD) === true
+const isOccupied = () => document.hidden || isInUse() || isLayerOpen() || isInField()
 
 /** Asks those who run the business to turn notifications on, once a week, and never in the middle of their work. */
 export function PushEnableBanner() {

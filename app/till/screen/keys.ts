@@ -125,8 +125,8 @@ export function listenToKeys(till: Till): () => void {
       const scanned = scanner.end(timeStamp)
       const burst = scanner.withPauses()
       // Stickers have codes of one digit, too, which a hand may have left over.
-      const isWhole = isGoodsCode(burst) || (isKnown(burst) && (scanner.cameAtOnce() || /\D/.test(burst)))
-      const code = isWhole ? burst : scanned
+      const isMeant = isKnown(burst) && (scanner.cameAtOnce() || /\D/.test(burst))
+      const code = isMeant || isGoodsCode(burst) || hasBeginning(burst) ? burst : scanned
       // With it the next bill begins: nothing is left over any more.
       if (code) {
         handleBarcodeScan(till, code)
@@ -177,7 +177,11 @@ export function listenToKeys(till: Till): () => void {
 
   const stopFollowing = till.subscribe(({ layers }, former) => {
     const isOpen = (all: typeof layers) => all.some(({ name }) => name === 'saleComplete')
-    if (isOpen(layers) && !isOpen(former.layers)) blockedUntil = performance.now() + BLOCKED_AFTER_SALE_MS
+    if (!isOpen(layers) || isOpen(former.layers)) return
+    const now = performance.now()
+    blockedUntil = now + BLOCKED_AFTER_SALE_MS
+    // The key that has paid is no part of the next code.
+    scanner.end(now)
   })
   const onKeyUp = ({ code }: KeyboardEvent) => commands.released(code)
   window.addEventListener('keydown', onKeyDown)
