@@ -242,9 +242,13 @@ test('keys left over from a payment do nothing, and a scan among them serves the
     ['4791234567890', 2],
   ])
   scan('4791234567890')
+  scan('26')
+  press('Enter')
+  expect([lines()[0], layers()]).toEqual([['Tea', 2], []])
+  scan('4791234567890')
   // The next bill has begun, and its quantity is nothing left over.
   await typeByHand('3', '+')
-  expect(lines()[0]).toEqual(['4791234567890', 6])
+  expect(lines()[0]).toEqual(['4791234567890', 7])
 })
 
 test('a function key that is held prints one receipt', () => {

@@ -81,8 +81,9 @@ export function listenToKeys(till: Till): () => void {
     const scanned = scanner.end(timeStamp)
     const burst = scanner.withPauses()
     const typed = till.getState().entry.searchText.trim()
+    // Also a code of the shop's own stickers, which begin at one digit.
+    if (scanned || (scanner.cameAtOnce() && isKnown(typed))) scannedAt = timeStamp
     if (scanned) {
-      scannedAt = timeStamp
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
       const code = [typed, scanned].find(isKnown) ?? burst
       sellScan(isKnown(code) || isWhole(code, typed) ? code : typed, typed)
