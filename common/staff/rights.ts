@@ -107,7 +107,11 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     ...OPEN,
     // The average cost of its product follows a corrected delivery.
     update: [...ADJUSTS_STOCK, 'suppliers.edit'],
-    fields: each(MEMBER, 'stock_remove_return_status'),
+    fields: {
+      ...each(MEMBER, 'stock_remove_return_status'),
+      // The goods follow their supplier's bill, which every member may correct.
+      ...each(MEMBER, 'supplier_id', 'supplier_local_id', 'bill_id', 'supplier_bill_local_id'),
+    },
     delete: ['products.delete', 'products.edit'],
   },
 

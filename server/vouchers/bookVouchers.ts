@@ -11,7 +11,7 @@ import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
-import { ROUNDED_CENTS, returnedCents, returnsUpTo } from '../records/effects/returns'
+import { linesOfSale, ROUNDED_CENTS, returnedCents, returnsUpTo } from '../records/effects/returns'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
@@ -149,7 +149,8 @@ export async function readTokens(
   for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
     const cents = readCents(token.amount ?? token.exchange_value)
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
-    const back = await returnedCents(records, token, await returnsUpTo(records, token, token.sale_id))
+    const lines = await linesOfSale(records, businessId, token.sale_id)
+    const back = returnedCents(token, lines, await returnsUpTo(records, token, token.sale_id))
     const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
     spent.set(String(token.token_id), { token, paidCents })
   }

@@ -37,14 +37,20 @@ async function fitToBill(
   const isSold = isReportableSale(sale) && (creditCentsOf(sale) <= 0 || (await hasDebtor(records, sale)))
   const back = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
   if (!token.id) back.push(...productsOf(token))
-  if (!isSold || asked > (await returnedCents(records, token, back)) + ROUNDED_CENTS)
+  const items = await linesOfSale(records, business_id, sale.id)
+  if (!isSold || asked > returnedCents(token, items, back) + ROUNDED_CENTS)
     return { sale_id: null, local_sale_id: sale.local_id }
-  return { ...(await paidFor(records, sale, asked, readCents(paid_amount ?? amount ?? exchange_value))) }
+  const told = readCents(paid_amount ?? amount ?? exchange_value)
+  return { ...(await paidFor(records, sale, items, { asked, told })) }
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */
-async function paidFor(records: RecordWriter, sale: ShopRecord, asked: number, told: number) {
-  const items = await linesOfSale(records, sale.business_id, sale.id)
+async function paidFor(
+  records: RecordWriter,
+  sale: ShopRecord,
+  items: ShopRecord[],
+  { asked, told }: { asked: number; told: number },
+) {
   const handedIn = await readTokens(records, sale.business_id, [{ ...sale, items }])
   const lines = items.filter(line => !isBillExchangeReturnLine(line) || handedIn.has(String(sourceOf(line))))
   const origins = [...handedIn].flatMap(([id, { token }]) =>

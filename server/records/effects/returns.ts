@@ -153,14 +153,12 @@ export async function findOverReturn(
 /** Tills round each line to the cent. */
 export const ROUNDED_CENTS = 100
 
-/** What the goods of a token cost on the bill that it names, as far as they had not come back `earlier`. */
-export async function returnedCents(
-  records: Queries,
-  token: Pick<ShopRecord, 'business_id'> & Fields,
+/** What the goods of a token cost on their bill, as far as they had not come back `earlier`. */
+export function returnedCents(
+  token: Fields,
+  lines: readonly ShopRecord[],
   earlier: readonly EarlierReturn[],
-): Promise<number> {
-  if (!isServerId(token.sale_id)) return 0
-  const lines = await linesOfSale(records, token.business_id, token.sale_id)
+): number {
   const returned = returnedQuantities(lines, earlier)
   return sumOf(productsOf(token), one => {
     const own = lines.findIndex(line => isReturnOf(line, one))

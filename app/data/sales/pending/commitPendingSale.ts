@@ -41,7 +41,7 @@ export async function commitPendingSale(
   } catch (error) {
     // In another branch much is not on this device. Whoever works there again gets it through, or decides.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
-      if (await isStillArriving()) throw new Error(error.message, { cause: error })
+      if (!isSecondTry && (await isStillArriving())) throw new Error(error.message, { cause: error })
       // Its goods may have arrived since, or another device has deleted them while they lay in the cart.
       if (!isSecondTry) return commitPendingSale(pending, true)
       await changePendingSale(commit_id, latest => ({ ...latest, refusal: error.message }))
