@@ -195,10 +195,18 @@ test('Enter takes the only product that the typed text finds, and of several mar
   }
 })
 
-test('a second Enter of the scanner opens no payment, a later one does', async () => {
-  scan('4791234567890')
+test('a second Enter of the scanner presses nothing and opens no payment, a later one does', async () => {
+  const button = document.createElement('button')
+  document.body.append(button)
+  onTestFinished(() => button.remove())
+  scan('4791234567890', button)
+  const second = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+  button.dispatchEvent(second)
+  expect(second.defaultPrevented).toBe(true)
+  // One that is as slow as a hand.
+  await typeByHand(...'1234-5678', 'Enter')
   press('Enter')
-  expect(layers()).toEqual([])
+  expect([lines().length, layers()]).toEqual([2, []])
   await new Promise(resolve => setTimeout(resolve, 250))
   press('Enter')
   expect(layers()).toEqual(['payment'])

@@ -44,12 +44,16 @@ const isSlowCode = (burst: string, typed: string) =>
   !isKnown(typed) &&
   (isGoodsCode(burst) ? isKnown(burst) || (isBarCode(burst) && !isBarCode(typed)) : hasBeginning(burst))
 
+/** A hand may leave over a part of an amount, which may also be the code of a sticker. */
+const isNeverLeftOver = (burst: string) =>
+  isGoodsCode(burst) || hasBeginning(burst) || (/\D/.test(burst) && isKnown(burst))
+
 /** All keys of the till, wherever the focus is: scanners type like a keyboard, and no field has to be pressed first. */
 export function listenToKeys(till: Till): () => void {
   const scanner = createScannerKeys()
   const commands = createCommandKeys(till)
   const typing = collectTyping(till)
-  let scannedAt = Number.NEGATIVE_INFINITY
+  let enteredAt = Number.NEGATIVE_INFINITY
   let blockedUntil = 0
   let isDropping = false
 
@@ -74,23 +78,38 @@ export function listenToKeys(till: Till): () => void {
     handleBarcodeScan(till, code, typed)
   }
 
+  /**
+   * What a scanner has sent before this Enter, also in parts; null for what a hand has typed. `inBar` is all that stands
+   * there; what comes right after a payment is not written into it.
+   */
+  function readScan(at: number, inBar?: string): string | null {
+    const scanned = scanner.end(at)
+    const burst = scanner.withPauses()
+    const typed = inBar ?? burst
+    if (scanned) {
+      // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
+      const code = [typed, scanned].find(isKnown) ?? burst
+      return isKnown(code) || isWhole(code, typed) ? code : typed
+    }
+    // Also a code of the shop's own stickers, which begin at one digit.
+    if (scanner.cameAtOnce() && isKnown(typed)) return typed
+    // Else the scanner is slow, and told by what it sends.
+    const isSlow = inBar === undefined ? isNeverLeftOver(burst) : typed !== burst && isSlowCode(burst, typed)
+    return isSlow ? burst : null
+  }
+
   /** False when Enter is meant for the button that has the focus. */
   function takeEnter({ target, timeStamp, repeat }: KeyboardEvent): boolean {
     // Still down from the form that it has just sent off: it must not begin a payment.
     if (repeat) return true
-    const scanned = scanner.end(timeStamp)
-    const burst = scanner.withPauses()
     const typed = till.getState().entry.searchText.trim()
-    // Also a code of the shop's own stickers, which begin at one digit.
-    if (scanned || (scanner.cameAtOnce() && isKnown(typed))) scannedAt = timeStamp
-    if (scanned) {
-      // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
-      const code = [typed, scanned].find(isKnown) ?? burst
-      sellScan(isKnown(code) || isWhole(code, typed) ? code : typed, typed)
-    } else if (!typed && isButton(target)) return false
-    // The scanner is slow, and something stood in the bar before it.
-    else if (typed !== burst && isSlowCode(burst, typed)) sellScan(burst, typed)
-    else if (typed || timeStamp - scannedAt > SECOND_ENTER_MS) handleKeyboardEnter(till)
+    const code = readScan(timeStamp, typed)
+    const isSecond = timeStamp - enteredAt <= SECOND_ENTER_MS
+    if (code !== null || typed) enteredAt = timeStamp
+    else if (isSecond) return true
+    else if (isButton(target)) return false
+    if (code !== null) sellScan(code, typed)
+    else handleKeyboardEnter(till)
     return true
   }
 
@@ -123,15 +142,11 @@ export function listenToKeys(till: Till): () => void {
     if (!isDropping) return false
     if (key !== 'Enter') scanner.add(key, timeStamp)
     else {
-      const scanned = scanner.end(timeStamp)
-      const burst = scanner.withPauses()
-      // Stickers have codes of one digit, too, which a hand may have left over.
-      const isMeant = isKnown(burst) && (scanner.cameAtOnce() || /\D/.test(burst))
-      const code = isMeant || isGoodsCode(burst) || hasBeginning(burst) ? burst : scanned
+      const code = readScan(timeStamp)
       // With it the next bill begins: nothing is left over any more.
-      if (code) {
+      if (code !== null) {
         handleBarcodeScan(till, code)
-        scannedAt = timeStamp
+        enteredAt = timeStamp
         blockedUntil = 0
         isDropping = false
       }
