@@ -1,4 +1,5 @@
 import { getCurrentUserContext } from '../../app/auth/scope'
+import { getCurrentSession } from '../../app/data/registers/currentSession'
 import { commitPendingSale, whileAlone } from '../../app/data/sales/pending/commitPendingSale'
 import { schedulePendingSaleFlush } from '../../app/data/sales/pending/flush'
 import { isPaidBill, type PendingSale, rememberPendingSale } from '../../app/data/sales/pending/records'
@@ -11,7 +12,13 @@ export async function pay(
 ): Promise<void> {
   const { user_id: id, business_id, branch_id } = await getCurrentUserContext()
   const savedAt = new Date().toISOString()
-  const own = { _scope: { id, business_id, branch_id }, _commit_id: bill.commit_id, _paid_at: savedAt }
+  const own = {
+    _scope: { id, business_id, branch_id },
+    // A bill that waits for its products stays in the drawer that was open when it was paid.
+    ...(bill.kind === 'create' && { _registerSession: await getCurrentSession() }),
+    _commit_id: bill.commit_id,
+    _paid_at: savedAt,
+  }
   const pending = { ...bill, savedAt, saleData: { ...fields, ...own } }
   await rememberPendingSale(pending)
   const sale = await whileAlone(bill.commit_id, () => commitPendingSale(pending), true)

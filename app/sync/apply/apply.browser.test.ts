@@ -215,6 +215,14 @@ test('a sale that waits for its new product is not sent because another window t
   expect((await contents()).outbox).toEqual([])
 })
 
+test('a bill lies in the drawer that the server names, also where its till has told of another one', async () => {
+  const bill = { local_id: 'bill', total_amount: 800 }
+  const first = { ...shop, ...bill, cash_register_id: 'REG-1' }
+  await relayed({ entity: 'sales', entity_id: 'bill', action: 'create', data: first })
+  await fromServer(sent('sales', 50, { ...bill, cash_register_id: 'REG-2' }, 'create'))
+  expect(await stored('sales')).toMatchObject([{ cash_register_id: 'REG-2', register_number: 'REG-2' }])
+})
+
 test('a relay that had to wait does not bring back what the server has replaced', async () => {
   const received_at = performance.now()
   await fromServer(sent('products', 7, { product_name: 'Soap', selling_price: 130 }))

@@ -185,10 +185,12 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
   // A product that keeps a field which the server's lacks would differ again at every check.
   const isWhole = road === 'truth' || (road === 'repair' && table === 'products')
   const kept = isWhole && !waits.isDeleted ? whatStillWaits(former, waits) : former
-  const merged = mergeRecord(table, kept, incomingFields(road, incoming, former, isGone), waits)
+  const said = incomingFields(road, incoming, former, isGone)
+  // Before it is merged: the number that is stored here would count over another register's.
+  const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, said, work.registers) : said
+  const merged = mergeRecord(table, kept, named, waits)
   if (!merged) return null
-  const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, merged, work.registers) : merged
-  const row = envelope(incoming, named, former, work.epoch)
+  const row = envelope(incoming, merged, former, work.epoch)
   if (road === 'relay' && !former) row._relayed_at = nowIsoUtc()
   removeOthers()
   const stored = store === 'products' ? await collapse(work, row, incoming.localId ? copies : null) : row
