@@ -188,4 +188,9 @@ const services = {
 
 setScopeSource(getCurrentUserContext)
 setTillSession({ getRegisterSession: getCurrentSession, getCashierName: () => null })
-Reflect.set(window, 'tradeServices', services)
+/** A window that closes may still be at a step while the other one takes it again, and both would do it. */
+const oneAtATime = Object.entries<(...given: never[]) => unknown>(services).map(([name, take]) => [
+  name,
+  (...given: never[]) => navigator.locks.request('random step', () => take(...given)),
+])
+Reflect.set(window, 'tradeServices', Object.fromEntries(oneAtATime))

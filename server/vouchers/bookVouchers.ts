@@ -11,6 +11,7 @@ import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
+import { liesInDrawer } from '../records/effects/intoDrawers'
 import { linesOfSale, ROUNDED_CENTS, returnedCents, returnsUpTo } from '../records/effects/returns'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
@@ -26,7 +27,11 @@ const MOST_TOLD = 20
  * should not have been possible is written onto the bill, which must not be stored before this.
  */
 export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promise<void> {
-  const moves = bills.flatMap(bill => voucherMovesOf(bill).map(move => ({ bill, move })))
+  const named = bills.flatMap(bill => voucherMovesOf(bill).map(move => ({ bill, move })))
+  const unpaid = new Set(named.filter(({ move }) => move.sold).map(({ bill }) => bill))
+  // Until their drawer is here, nobody has paid for what they sell.
+  for (const bill of unpaid) if (await liesInDrawer(records, bill)) unpaid.delete(bill)
+  const moves = named.filter(({ bill, move }) => !move.sold || !unpaid.has(bill))
   const businessId = moves[0]?.bill.business_id
   if (!businessId) return
   const zone = await readZone(records, businessId)
@@ -88,6 +93,18 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   for (const [bill, told] of troubles) bill.gift_voucher_conflict = told.slice(0, MOST_TOLD).join(' ')
   await storeVouchers(records, [...vouchers.values()])
   await addMovements(records, movements)
+}
+
+/** What these bills have sold, whose drawer has arrived only now. */
+export async function sellLateVouchers(records: RecordWriter, sales: readonly ShopRecord[]): Promise<void> {
+  for (const sale of sales.filter(({ gift_voucher_sales }) => gift_voucher_sales)) {
+    const items = await linesOfSale(records, sale.business_id, sale.id)
+    const bill: Bill = { ...sale, items, gift_vouchers: null }
+    await bookVouchers(records, [bill])
+    const { gift_voucher_conflict } = bill
+    if (gift_voucher_conflict !== sale.gift_voucher_conflict)
+      await records.update('sales', sale, { gift_voucher_conflict })
+  }
 }
 
 interface FirstSpend {

@@ -26,6 +26,49 @@ const selling = (code: string, terms = {}, fields = {}) =>
   })
 const spending = (code: string, amount: number) => sale(0, 1, { gift_vouchers: [{ code, amount }] })
 
+test('a bill whose cash lies in no drawer sells no voucher and fits no exchange token, until its drawer arrives', async () => {
+  const { push, generate, lookUp, stored, addProduct } = await voucherShop()
+  const open = (register_number: string) =>
+    push([
+      {
+        ...{ entity: 'cash_registers', action: 'create', local_id: register_number },
+        data: { register_number, opened_at: new Date().toISOString(), opening_balance: 100 },
+      },
+    ])
+  await open('REG-1')
+  const soap = await addProduct()
+  const sell = async (drawer: object) => {
+    const [{ code }] = await generate(1)
+    const bill = selling(code, {}, { ...drawer, names_no_register: false })
+    const bought = sale(soap, 1, { ...drawer, names_no_register: false })
+    const sale_item_local_id = `${bought.local_id}-item-0`
+    const products = [{ sale_item_local_id, product_id: soap, quantity: 1, line_total: 150 }]
+    const token = { token_id: code, amount: 150, local_sale_id: bought.local_id, products }
+    await push([bill, bought, { entity: 'exchange_tokens', action: 'create', local_id: code, data: token }])
+    return async () => {
+      const fitted = (await stored('exchange_tokens')).find(({ token_id }) => token_id === code)
+      return [(await lookUp(code)).balance, Boolean(fitted?.sale_id)]
+    }
+  }
+  const [inDrawer, late, inNone] = [
+    await sell({ cash_register_id: 'REG-1' }),
+    await sell({ cash_register_id: 'REG-2' }),
+    await sell({}),
+  ]
+  const worth = () => Promise.all([inDrawer(), late(), inNone()])
+  expect(await worth()).toEqual([
+    [1000, true],
+    [0, false],
+    [0, false],
+  ])
+  await open('REG-2')
+  expect(await worth()).toEqual([
+    [1000, true],
+    [1000, true],
+    [0, false],
+  ])
+})
+
 test('a sale gives the face value from its own business day, once, and in whatever order the bills come', async () => {
   const { generate, push, lookUp, get } = await voucherShop()
   const [{ code, id }] = await generate(1)

@@ -13,6 +13,7 @@ import { findRecord, type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
+import { liesInDrawer } from './intoDrawers'
 import { findOverReturn, linesOfSale, productsOf, ROUNDED_CENTS, returnedCents, returnsUpTo } from './returns'
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
@@ -34,7 +35,10 @@ async function fitToBill(
     ...[amount, exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
-  const isSold = isReportableSale(sale) && (creditCentsOf(sale) <= 0 || (await hasDebtor(records, sale)))
+  const isSold =
+    isReportableSale(sale) &&
+    (creditCentsOf(sale) <= 0 || (await hasDebtor(records, sale))) &&
+    (await liesInDrawer(records, sale))
   const back = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
   if (!token.id) back.push(...productsOf(token))
   const items = await linesOfSale(records, business_id, sale.id)
@@ -72,6 +76,21 @@ export async function refitTokens(records: RecordWriter, sale: ShopRecord): Prom
     [sale.business_id, String(sale.id)],
   )
   for (const row of rows) await fitAndWait(records, toRecord<'exchange_tokens'>(row))
+}
+
+/** The drawer of these bills has arrived only now. */
+export async function fitWaitingTokens(records: RecordWriter, sales: readonly ShopRecord[]): Promise<void> {
+  const ids = new Map(sales.map(({ local_id, id }) => [local_id, id]))
+  const rows = await records.query<RecordRow>(
+    `select * from exchange_tokens where business_id = $1 and data->>'local_sale_id' = any($2)
+        and data->>'sale_id' is null and data->>'status' = 'pending' and deleted_at is null`,
+    [sales[0]?.business_id, [...ids.keys()]],
+  )
+  for (const token of rows.map(row => toRecord<'exchange_tokens'>(row)))
+    await fitAndWait(
+      records,
+      await records.update('exchange_tokens', token, { sale_id: ids.get(String(token.local_sale_id)) }),
+    )
 }
 
 async function fitAndWait(records: RecordWriter, token: ShopRecord): Promise<void> {

@@ -4,10 +4,12 @@ import {
   extractRegisterNumber,
   registerRefsOf,
 } from '../../../common/register/registers'
+import { plainText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import { DAY_MS, madeMs } from './closeFigures'
+import type { Fields } from './effects'
 import { findAlike } from './find'
 
 /** What lies in a drawer, or went out of it, as these records say. */
@@ -29,6 +31,7 @@ export async function putIntoDrawers(records: RecordWriter, kind: Kind, rows: Ne
   const found = new Map<string, ShopRecord[]>()
   for (const row of rows) {
     const names = registerRefsOf(row).filter(Boolean).map(String)
+    if (kind === 'sales') row.names_no_register = names.length === 0 || undefined
     const number = extractRegisterNumber(row)
     const isNamed = number !== null && number === row.cash_register_id
     const isOld = getApiDateTimeMs(row.created_at) < records.time.getTime() - DAY_MS
@@ -42,6 +45,22 @@ export async function putIntoDrawers(records: RecordWriter, kind: Kind, rows: Ne
     if (registers.length > 0 && getApiDateTimeMs(row.created_at) < openedMs - DAY_MS)
       row.created_at = new Date(Math.max(openedMs, madeMs(row))).toISOString()
   }
+}
+
+/**
+ * Tills sell into an open drawer only, so whoever makes up a bill of none has paid nothing. What another till has opened
+ * may still be on its way. Bills of online orders are the server's own.
+ */
+export async function liesInDrawer(records: RecordWriter, bill: Pick<ShopRecord, 'business_id'> & Fields) {
+  const number = extractRegisterNumber(bill)
+  if (!number && !bill.names_no_register) return true
+  const [found] = await records.query<{ is_there: boolean }>(
+    `select exists (select from cash_registers
+                     where business_id = $1 and branch_id = $2 and lower(data->>'register_number') = $3)
+         or not exists (select from cash_registers where business_id = $1 and branch_id = $2) as is_there`,
+    [bill.business_id, bill.branch_id, plainText(number)],
+  )
+  return found?.is_there === true
 }
 
 async function findNamed(

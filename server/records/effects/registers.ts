@@ -5,8 +5,10 @@ import { stretchOf } from '../../../common/register/posting'
 import { ENTRY_LISTS, mergeCashEntries, movedCents } from '../../../common/register/registerCash'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
-import { figuresOfClose } from './closeFigures'
+import { sellLateVouchers } from '../../vouchers/bookVouchers'
+import { figuresOfClose, readTakings } from './closeFigures'
 import type { Effects, Fields } from './effects'
+import { fitWaitingTokens } from './exchangeTokens'
 import { knownBy } from './find'
 
 /** Changes that devices make while a register is open, and that may arrive after it was closed. */
@@ -34,8 +36,18 @@ const COUNTED = ['closed_at', 'closing_cash', 'actual_balance']
 export const cashRegisters: Effects = {
   ...knownBy('cash_registers', 'register_number'),
   isWhole: data => Boolean(data.register_number && data.opened_at),
-  create: (records, rows) =>
-    records.createAll(rows.map(({ expected_balance_change, ...register }) => register)),
+  async create(records, rows) {
+    const registers = await records.createAll(
+      rows.map(({ expected_balance_change, ...register }) => register),
+    )
+    // Another till may have sold into it before this one could tell of it.
+    for (const register of registers) {
+      const sales = await readTakings(records, 'sales', register)
+      await sellLateVouchers(records, sales)
+      await fitWaitingTokens(records, sales)
+    }
+    return registers
+  },
 
   async change(records, register, { expected_balance_change, ...sent }) {
     const isCounted = OPENING.some(name => readNumber(register[name]) !== null)
