@@ -77,9 +77,7 @@ export interface RegisterFigures {
 export function summarizeRegister(register: RegisterSession, records: RegisterRecords): RegisterFigures {
   const identities = registerIdentitySet(register)
   const ownOf = <Row extends Fields>(rows: readonly Row[] = []) =>
-    rows.filter(
-      row => !row.deleted_at && registerRefsOf(row).some(reference => identities.has(String(reference))),
-    )
+    rows.filter(row => !row.deleted_at && registerRefsOf(row).some(reference => identities.has(reference)))
   const sessionSales = ownOf(records.sales)
   // A bill stays in its own register, also when all of it came back: its refund counts where it was paid out.
   const sales = sessionSales.filter(sale => !isRefundReceipt(sale))

@@ -1,9 +1,11 @@
+import { plainText } from '../text/cleanText'
+
 type Fields = Readonly<Record<string, unknown>>
 type Reference = string | Fields | null | undefined
 
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
-const textsOf = (values: readonly unknown[]) =>
-  values.filter(value => value !== null && value !== undefined && value !== '').map(String)
+/** In small letters: the server finds the money of a register in any case. */
+const textsOf = (values: readonly unknown[]) => values.map(plainText).filter(Boolean)
 
 /** Registers are known by their number, which is the same on every device: "REG-0007". */
 function isRegisterNumber(value: unknown): boolean {
@@ -46,18 +48,18 @@ export function registerKeyOf(row: Fields | null | undefined): string | null {
   return textsOf([extractRegisterNumber(row), row?.local_id, row?.server_id, row?.id])[0] ?? null
 }
 
-export function registerRefsOf(record: Fields | null | undefined): unknown[] {
-  return record
-    ? [record.cash_register_id, record.register_id, record.register_number, record.session_id]
-    : []
-}
+export const REGISTER_FIELDS = ['cash_register_id', 'register_id', 'register_number', 'session_id'] as const
+
+/** What a record calls its register. */
+export const registerRefsOf = (record: Fields | null | undefined): string[] =>
+  record ? textsOf(REGISTER_FIELDS.map(name => record[name])) : []
 
 /** The bill of an online order is of no register: nobody has taken its money at a till. */
-export const wasSoldAtRegister = (sale: object) => registerRefsOf({ ...sale }).some(Boolean)
+export const wasSoldAtRegister = (sale: object) => registerRefsOf({ ...sale }).length > 0
 
 export function recordReferencesRegister(record: Fields | null, row: Fields | null | undefined): boolean {
   const identities = registerIdentitySet(row)
-  return textsOf(registerRefsOf(record)).some(reference => identities.has(reference))
+  return registerRefsOf(record).some(reference => identities.has(reference))
 }
 
 /** Whether a bill or payment was booked to a register session, given by its id, its row or both. */
@@ -69,7 +71,7 @@ export function recordBelongsToRegister(
   if (recordReferencesRegister(record, row)) return true
   if (isRecord(register)) return recordReferencesRegister(record, register)
   if (register === null || register === undefined || register === '') return false
-  return textsOf(registerRefsOf(record)).includes(String(register))
+  return registerRefsOf(record).includes(plainText(register))
 }
 
 /** The number of the register whose server id a record names. */

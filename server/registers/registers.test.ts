@@ -156,6 +156,9 @@ test.each([
   ['by a number that tills do not give', 'Odd2', 'Odd2', {}],
   ['by one that an id might be', '77', '77', {}],
   ['by the id that its device gave it', 'REG-1', 'drawer', {}],
+  ['in small letters', 'REG-1', 'reg-1', {}],
+  ['with a sign that nobody sees', 'REG-1', 'REG-1\u200b', {}],
+  ['beside a number that there is not', 'REG-1', 'REG-1', { register_number: 'REG-9' }],
   ['three days before its opening', 'REG-1', 'REG-1', { created_at: minutesAgo(3 * 1440) }],
   ['though its clock was ahead when it was opened', 'REG-1', 'REG-1', {}, '2100-01-01T00:00:00.000Z'],
 ])(
@@ -164,8 +167,10 @@ test.each([
     const { push, addProduct, stored } = await pushingShop()
     const drawer = { entity: 'cash_registers', local_id: 'drawer' } as const
     await push([{ ...drawer, action: 'create', data: { ...opening, register_number, opened_at } }])
-    const bill = { ...time, cash_register_id, payment_method: 'cash' }
-    await push([sale(await addProduct(), 2, bill)])
+    const bill = sale(await addProduct(), 2, { ...time, cash_register_id, payment_method: 'cash' })
+    await push([bill])
+    // Nor does an edit take it out again.
+    await push([{ ...bill, action: 'update', data: { cash_register_id: 'REG-9', register_number: null } }])
     const data = { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 100 }
     await push([{ ...drawer, action: 'update', data }])
     const [register] = await stored('cash_registers')

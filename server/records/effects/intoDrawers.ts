@@ -2,15 +2,17 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import {
   applyRegisterNumberToRow,
   extractRegisterNumber,
+  REGISTER_FIELDS,
   registerRefsOf,
+  wasSoldAtRegister,
 } from '../../../common/register/registers'
 import { plainText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { type RecordRow, toRecord } from '../read'
+import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import { DAY_MS, madeMs } from './closeFigures'
 import type { Fields } from './effects'
-import { findAlike } from './find'
 
 /** What lies in a drawer, or went out of it, as these records say. */
 export const IN_A_DRAWER: readonly Kind[] = ['sales', 'customer_payments', 'expenses']
@@ -30,22 +32,25 @@ export async function putIntoDrawers(records: RecordWriter, kind: Kind, rows: Ne
   if (!IN_A_DRAWER.includes(kind)) return
   const found = new Map<string, ShopRecord[]>()
   for (const row of rows) {
-    const names = registerRefsOf(row).filter(Boolean).map(String)
+    const names = registerRefsOf(row)
     if (kind === 'sales') row.names_no_register = names.length === 0 || undefined
     const number = extractRegisterNumber(row)
-    const isNamed = number !== null && number === row.cash_register_id
+    const isNamed = /^REG-[\w-]+$/i.test(number ?? '') && names.every(name => name === plainText(number))
     const isOld = getApiDateTimeMs(row.created_at) < records.time.getTime() - DAY_MS
     if (names.length === 0 || (isNamed && !isOld)) continue
-    const key = `${row.branch_id} ${number ?? names}`
-    const registers = found.get(key) ?? (await findNamed(records, row, number, names))
+    const key = `${row.branch_id} ${names}`
+    const registers = found.get(key) ?? (await findNamed(records, row, names))
     found.set(key, registers)
-    if (!isNamed) Object.assign(row, applyRegisterNumberToRow(registers[0] ?? null, row))
+    if (!isNamed) Object.assign(row, applyRegisterNumberToRow(null, { ...row, ...namesOf(registers[0]) }))
     // Older registers may share a number.
     const openedMs = Math.min(...registers.map(({ opened_at }) => getApiDateTimeMs(opened_at)))
     if (registers.length > 0 && getApiDateTimeMs(row.created_at) < openedMs - DAY_MS)
       row.created_at = new Date(Math.max(openedMs, madeMs(row))).toISOString()
   }
 }
+
+const namesOf = (register: ShopRecord | undefined) =>
+  register && { register_number: extractRegisterNumber(register) }
 
 /**
  * Tills sell into an open drawer only, so whoever makes up a bill of none has paid nothing. What another till has opened
@@ -63,19 +68,25 @@ export async function liesInDrawer(records: RecordWriter, bill: Pick<ShopRecord,
   return found?.is_there === true
 }
 
+/** Devices write some names with characters that nobody sees. */
+const UNSEEN = /[^\x21-\x7e]/g
+
 async function findNamed(
   records: RecordWriter,
   { business_id, branch_id = null }: NewRow,
-  register_number: string | null,
   names: string[],
 ): Promise<ShopRecord[]> {
-  if (register_number)
-    return findAlike(records, 'cash_registers', { business_id, branch_id }, { register_number })
+  const seen = names.map(name => name.replace(UNSEEN, ''))
   const rows = await records.query<RecordRow>(
     `select * from cash_registers
       where business_id = $1 and branch_id = $2 and deleted_at is null
-        and (id::text = any($3) or local_id = any($3) or lower(data->>'register_number') = any($4))`,
-    [business_id, branch_id, names, names.map(name => numberFrom(name).toLowerCase())],
+        and (id::text = any($3) or lower(local_id) = any($3) or lower(data->>'register_number') = any($4))`,
+    [business_id, branch_id, seen, seen.map(name => numberFrom(name).toLowerCase())],
   )
   return rows.map(row => toRecord<'cash_registers'>(row))
 }
+
+/** What lies in a drawer stays there. Another one that pays for its edit says so itself. */
+export const keptInDrawer = (kind: Kind, record: ShopRecord, changes: Fields): Fields =>
+  IN_A_DRAWER.includes(kind) && wasSoldAtRegister(record) ? without(changes, REGISTERS) : changes
+const REGISTERS = new Set<string>(REGISTER_FIELDS)

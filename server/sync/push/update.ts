@@ -2,7 +2,7 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
 import type { Fields } from '../../records/effects/effects'
-import { IN_A_DRAWER } from '../../records/effects/intoDrawers'
+import { IN_A_DRAWER, keptInDrawer } from '../../records/effects/intoDrawers'
 import { expectLateCash } from '../../records/effects/lateCash'
 import { awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
@@ -18,7 +18,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const { kind } = sent
   const record = await findTarget(work, sent)
   if (!record) return EFFECTS[kind]?.isWhole?.(sent.fields) ? createRecords(work, [sent]) : [missing(sent)]
-  const change = { ...sent, fields: editedFields(sent, records.time) }
+  const change = { ...sent, fields: keptInDrawer(kind, record, editedFields(sent, records.time)) }
   requireBranch(work, record, kind)
 
   const message = await EFFECTS[kind]?.clashOf?.(record, change.fields, records)
