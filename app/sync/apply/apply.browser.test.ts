@@ -203,8 +203,13 @@ test('what two tills made at once does not stay twice at a third one', async () 
 test('what another till gave back to a server that had lost it replaces the copy under its former id', async () => {
   const payment = { customer_id: 3, amount: 50 }
   await fromServer(sent('customer_payments', 40, payment), sent('customer_payments', 41, payment))
-  await fromServer(sent('customer_payments', 90, { ...payment, local_id: 'recover_customer_payments_40' }))
-  expect((await stored('customer_payments')).map(({ id }) => id).sort()).toEqual([41, 90])
+  // Under a local id of its own it would have come back.
+  await fromServer(sent('customer_payments', 42, { ...payment, local_id: 'own' }))
+  await fromServer(
+    sent('customer_payments', 90, { ...payment, local_id: 'recover_customer_payments_40' }),
+    sent('customer_payments', 91, { ...payment, local_id: 'recover_customer_payments_42' }),
+  )
+  expect((await stored('customer_payments')).map(({ id }) => id).sort()).toEqual([41, 42, 90, 91])
 })
 
 test('a sale that waits for its new product is not sent because another window tells of it', async () => {

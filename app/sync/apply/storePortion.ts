@@ -123,7 +123,8 @@ async function readCopies(tx: WriteTransaction, row: IncomingRow, road: Road): P
     localId ? readByLocalId(tx, table, localId) : [],
     road === 'repair' ? readByServerId(tx, table, id) : [],
   ])
-  const copies = [own ?? [], recovered ?? [], twins, strays].flat()
+  const former = recovered?.local_id ? [] : (recovered ?? [])
+  const copies = [own ?? [], former, twins, strays].flat()
   return [...new Map(copies.map(copy => [copy.pk, copy])).values()]
 }
 

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -153,23 +154,30 @@ export async function findOverReturn(
 /** Tills round each line to the cent. */
 export const ROUNDED_CENTS = 100
 
-/** What the goods of a token cost on their bill, as far as they had not come back `earlier`. */
+/**
+ * What the goods of a token cost on their bill, as far as nothing else among `all` that came back was the same ones. Where
+ * no line is named, the dearest come back first: one piece of several prices pays for one exchange.
+ */
 export function returnedCents(
   token: Fields,
   lines: readonly ShopRecord[],
-  earlier: readonly EarlierReturn[],
+  all: readonly EarlierReturn[],
 ): number {
-  const returned = returnedQuantities(lines, earlier)
-  return sumOf(productsOf(token), one => {
-    const own = lines.findIndex(line => isReturnOf(line, one))
-    const position = own >= 0 ? own : lines.findIndex(line => isSameGoods(line, one))
-    const line = lines[position]
-    if (!line) return 0
-    const sold = soldQuantityOf(line)
-    const tooMany = Math.max(0, (returned[position] ?? 0) - sold)
-    const back = Math.min(sold, Math.abs(readNumber(one.quantity) ?? 0)) - tooMany
-    return Math.max(0, partOf(lineValueCents(line), sold, 0, back))
-  })
+  const priceOf = (line: ShopRecord) => lineValueCents(line) / soldQuantityOf(line)
+  const dearestFirst = [...lines].sort((a, b) => priceOf(b) - priceOf(a))
+  const worthOf = (returns: readonly EarlierReturn[]) => {
+    const returned = returnedQuantities(dearestFirst, returns)
+    return sumOf([...dearestFirst.entries()], ([position, line]) => {
+      const sold = soldQuantityOf(line)
+      return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, returned[position] ?? 0)))
+    })
+  }
+  const others = [...all]
+  for (const one of productsOf(token)) {
+    const position = others.findIndex(other => isDeepStrictEqual(other, one))
+    if (position >= 0) others.splice(position, 1)
+  }
+  return worthOf(all) - worthOf(others)
 }
 
 export const refundItems: Effects = {

@@ -22,6 +22,12 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   const { kind, place } = first
   const { records } = work
   const known = await findByLocalIds(records, kind, place.business_id, localIdsOf(changes))
+  // Given back to a server that has not lost it.
+  for (const localId of localIdsOf(changes)) {
+    const id = known.has(localId) ? undefined : FORMER_ID.exec(localId)?.[1]
+    const record = id && (await findRecord(records, kind as 'sales', place.business_id, Number(id)))
+    if (record) known.set(localId, record)
+  }
 
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
   const colleagues = await findColleagues(work, fresh)
@@ -60,6 +66,9 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   for (const { local_id, id } of created) if (local_id) work.created.push({ kind, localId: local_id, id })
   return answersOf(records, changes, stored)
 }
+
+/** Tills name so what they give back and never had a local id. */
+const FORMER_ID = /^recover_[a-z_]+_(\d+)$/
 
 /** What `createRecords` reads first for these changes. */
 export async function readsOfCreates(queries: Queries, changes: Change[]): Promise<void> {

@@ -173,6 +173,17 @@ test('goods come back for one token only, and staff are told of the second', asy
   expect([first?.sale_id, second?.sale_id]).toEqual([expect.any(Number), null])
 })
 
+test('a piece pays for one exchange, also where its bill has cheap ones of the same goods and no line is named', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const product = await addProduct()
+  const [dear, cheap] = [lineOf(product, 1, 10_000), lineOf(product, 9, 0)]
+  const bought = sale(product, 10, { items: [cheap, dear], total_amount: 10_000 })
+  const { local_id, ...goods } = dear
+  const token = () => tokenFor(bought, dear, { products: [goods] })
+  await push([bought, token(), token(), token()])
+  expect((await stored('exchange_tokens')).filter(({ sale_id }) => sale_id)).toHaveLength(1)
+})
+
 test('how the goods of a token were paid, and who owes them, is read from their bill', async () => {
   const { push, stored, addProduct } = await pushingShop()
   const { bill, line } = shopping(await addProduct())

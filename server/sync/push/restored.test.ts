@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Kind } from '../../../common/records/kinds'
-import { pushingShop, type Sent } from './testing'
+import { pushingShop, type Sent, sale } from './testing'
 
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 
@@ -24,4 +24,15 @@ test.each<[Kind, string, object]>([
 
   expect(await push(inBackup, { device })).toMatchObject({ success: true, new_ids, conflicts: [] })
   expect(await stored(entity)).toMatchObject([{ notes: 'new' }])
+})
+
+test('what a till gives back to a server that still has it becomes no second record', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const soap = await addProduct()
+  const bill = sale(soap, 2)
+  const { new_ids } = await push([bill])
+  const id = new_ids[String(bill.local_id)]
+  const again = { ...sale(soap, 1), local_id: `recover_sales_${id}` }
+  expect(await push([again])).toMatchObject({ success: true, new_ids: { [again.local_id]: id } })
+  expect(await stored('sales')).toMatchObject([{ id, total_amount: 300 }])
 })
