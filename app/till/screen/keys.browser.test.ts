@@ -242,8 +242,12 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   await bulkUpsert('products', [productRow(26, { item_code: '26', product_name: 'Tea' })])
   await vi.waitFor(() => expect(catalogue.byCode('26').matches).toHaveLength(1), { timeout: 10_000 })
   openLayer(till, 'saleComplete', {} as never)
+  const heard: unknown[] = []
+  const hear = (event: Event) => heard.push((event as CustomEvent).detail.message)
+  window.addEventListener('posToast:show', hear)
+  onTestFinished(() => window.removeEventListener('posToast:show', hear))
   await typeByHand('2', '6', 'Enter')
-  expect(lines()).toHaveLength(1)
+  expect([lines().length, heard]).toEqual([1, [expect.stringContaining('26 came right after the payment')]])
   scan('26')
   expect(lines()).toEqual([
     ['Tea', 1],
@@ -257,6 +261,11 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   // The next bill has begun, and its quantity is nothing left over.
   await typeByHand('3', '+')
   expect(lines()[0]).toEqual(['4791234567890', 7])
+  // A short code is one also after a figure that was left in the bar.
+  await typeByHand('1')
+  await new Promise(resolve => setTimeout(resolve, 500))
+  scan('26')
+  expect([lines()[0], typed()]).toEqual([['Tea', 3], ''])
 })
 
 test('a function key that is held prints one receipt', () => {

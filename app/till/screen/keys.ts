@@ -9,7 +9,7 @@ import { functionKeys, hasFunctionKeys } from '../keypad/functionKeys'
 import { handleBarcodeScan, handleKeyboardEnter } from '../search/enter'
 import { setAddingStock } from '../stock/addStock'
 import { createCommandKeys } from './commandKeys'
-import { hideOutOfStockBanner } from './feedback'
+import { hideOutOfStockBanner, showScanFault } from './feedback'
 import { moveFocus } from './moveFocus'
 import { isOutOfStockBannerVisible } from './Notices'
 import { clearSearch, closeLayer, hasDialogTheKeys } from './openLayers'
@@ -91,8 +91,9 @@ export function listenToKeys(till: Till): () => void {
       const code = [typed, scanned].find(isKnown) ?? burst
       return isKnown(code) || isWhole(code, typed) ? code : typed
     }
-    // Also a code of the shop's own stickers, which begin at one digit.
-    if (scanner.cameAtOnce() && isKnown(typed)) return typed
+    // Also a code of the shop's own stickers, which begin at one digit: what stands before it in the bar is no part of it.
+    const sticker = scanner.cameAtOnce() && [burst, typed].find(isKnown)
+    if (sticker) return sticker
     // Else the scanner is slow, and told by what it sends.
     const isSlow = inBar === undefined ? isNeverLeftOver(burst) : typed !== burst && isSlowCode(burst, typed)
     return isSlow ? burst : null
@@ -149,6 +150,12 @@ export function listenToKeys(till: Till): () => void {
         enteredAt = timeStamp
         blockedUntil = 0
         isDropping = false
+      } else if (isKnown(scanner.withPauses())) {
+        // Whoever looks at the goods would take them for sold.
+        showScanFault(
+          `${scanner.withPauses()} came right after the payment. Enter it again to sell it.`,
+          6000,
+        )
       }
     }
     return true
