@@ -174,6 +174,18 @@ export interface KindRecords {
   user_notification_preferences: ShopRecord
 }
 
+const TOLD_BY_SERVER = new Set<Kind | undefined>([
+  ...(['users', 'business_users', 'user_permissions', 'pos_v3_payment_methods'] as const),
+  ...(['sales', 'sale_items', 'sale_payments', 'refunds', 'refund_items', 'exchange_tokens'] as const),
+  ...(['stock_movements', 'transactions', 'cash_registers', 'expenses', 'customer_payments'] as const),
+])
+
+/**
+ * Devices tell each other of a change ahead of the server, but not of money, stock and rights: nobody has looked at it,
+ * and whoever hears the id of a new bill before the server has it could send another one under it.
+ */
+export const isToldByServer = (kind: Kind | undefined) => TOLD_BY_SERVER.has(kind)
+
 /** What every record carries. Times are ISO 8601 with milliseconds and `Z`. */
 export interface RecordBase {
   id: number

@@ -43,6 +43,12 @@ test('what is right, of an older form or unknown here stays the very same record
   expect(soundRecord('products', record)).toBe(record)
 })
 
+test('only where a picture belongs a text may be as long as one', () => {
+  const [customer_name, photo_url] = Array(2).fill(`data:image/png;base64,${'A'.repeat(1e6)}`)
+  expect(soundRecord('customers', { customer_name }).customer_name).toHaveLength(20_000)
+  expect(soundRecord('employees', { photo_url })).toEqual({ photo_url })
+})
+
 test('pictures are kept and count for nothing, in whatever form an older device sends them', () => {
   expect(soundRecord('transactions', { pictures: '/pos/upload/a.jpg' })).toEqual({
     pictures: ['/pos/upload/a.jpg'],

@@ -3,6 +3,7 @@ import { FIELD_FORMS } from './fieldForms'
 
 /** Far more than anybody types. Pictures and lists that are kept as text are longer. */
 const LONGEST_TEXT = 20_000
+const HOLDS_PICTURE = /photo|image|picture|^nic_/
 
 type Fields = Record<string, unknown>
 
@@ -31,7 +32,7 @@ export function soundRecord<Row extends object>(kind: string, record: Row): Row 
   for (const [name, value] of Object.entries(record)) {
     const form = CARRIED.get(name) ?? forms.get(name)
     if (form === undefined || value === null || value === undefined) continue
-    const sound = soundValue(form, value)
+    const sound = soundValue(form, value, HOLDS_PICTURE.test(name))
     if (sound !== value) changes[name] = sound
   }
   return Object.keys(changes).length > 0 ? { ...record, ...changes } : record
@@ -61,13 +62,13 @@ export const readSoundList = <Entry extends object>(kind: string, stored: unknow
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /** In `form`: t for text, n for number, y for yes or no, l for a list, s for a structure. */
-function soundValue(form: string, value: unknown): unknown {
+function soundValue(form: string, value: unknown, holdsPicture: boolean): unknown {
   const isTyped = /[tny]/.test(form)
   if (Array.isArray(value)) return form.includes('l') ? value : null
   if (typeof value === 'object') return form.includes('s') ? value : null
   if (typeof value !== 'string') return /[ny]/.test(form) ? value : form === 't' ? String(value) : null
-  if (value.length > LONGEST_TEXT && !/^data:/.test(value) && !isStoredList(value))
-    return value.slice(0, LONGEST_TEXT)
+  const isLong = value.length > LONGEST_TEXT && !(holdsPicture && value.startsWith('data:'))
+  if (isLong && !isStoredList(value)) return value.slice(0, LONGEST_TEXT)
   if (isTyped || /^\s*[[{]/.test(value)) return value
   // Older records hold a single picture without its list.
   return form === 'l' && value !== '' ? [value] : null

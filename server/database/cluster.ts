@@ -40,7 +40,7 @@ export const SPREAD_TABLES = [
 /** They stay on the machine that the server asks: small ones, and those found without knowing the business. */
 export const CENTRAL_TABLES = [
   // People, their devices and what they chose, whichever businesses they work in.
-  ...['people', 'passwords', 'sessions', 'codes', 'misses', 'pin_tries', 'invitations', 'registration_reads'],
+  ...['people', 'passwords', 'sessions', 'codes', 'misses', 'invitations', 'registration_reads'],
   ...['device_blocks', 'device_outboxes', 'device_reports', 'label_devices', 'outbox_actions', 'visits'],
   ...['notification_preferences', 'own_cheque_layouts', 'report_preferences'],
   ...['app_alerts', 'push_keys', 'push_subscriptions'],

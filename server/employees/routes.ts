@@ -10,7 +10,7 @@ import {
   isPosCashierEmployee,
 } from '../../common/staff/employees'
 import { requireSession } from '../accounts/gate'
-import { tryInTurn } from '../accounts/misses'
+import { forgetMisses, mayGuess, tryInTurn } from '../accounts/misses'
 import { matchesSecret } from '../accounts/passwords'
 import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
@@ -20,6 +20,7 @@ import { findRecord } from '../records/read'
 import { askedPlace } from '../sync/reads'
 
 const MAX_MISSES = 10
+const MAX_MISSES_OF_ALL = 50
 
 const cardParams = z.object({ id: z.coerce.number().int().positive() })
 
@@ -52,14 +53,15 @@ export async function employeeRoutes(app: FastifyInstance, { database }: Ground)
   app.post('/api/v1/employees/verify-cashier-pin', async request => {
     const { employee_id, pin, required_action } = pinForm.parse(request.body)
     const { businessId, branchId } = askedPlace(request)
-    await requireMember(database, requireSession(request), businessId, branchId)
+    const session = requireSession(request)
+    await requireMember(database, session, businessId, branchId)
     const employee = await findRecord(database, 'employees', businessId, employee_id)
     if (!employee || !isActiveEmployee(employee) || ![null, branchId].includes(employee.branch_id))
       throw new Refusal(404, 'This employee does not work in this branch.')
     // 403: 401 would end the session of the device.
     if (!mayDo(employee, required_action)) throw new Refusal(403, 'This employee may not do this.')
     const isRight = await tryInTurn(`pin ${businessId} ${employee_id}`, () =>
-      isPinOf(database, employee, pin),
+      isPinOf(database, employee, pin, String(session.person.id)),
     )
     if (!isRight) throw new Refusal(403, 'Invalid PIN')
     const { linked_user_id = null } = employee
@@ -72,21 +74,20 @@ function mayDo(employee: ShopRecord, action: string | null | undefined): boolean
   return isPosCashierEmployee(employee) && (!action || employeeHasPosAction(employee, action))
 }
 
-/** Each try counts before it is looked at, so that many at once gain nothing. */
-async function isPinOf(queries: Queries, employee: ShopRecord, pin: string): Promise<boolean> {
-  const key = [employee.business_id, employee.id]
-  const [tries] = await queries.query<{ misses: number }>(
-    `insert into pin_tries as old (business_id, employee_id) values ($1, $2)
-     on conflict (business_id, employee_id) do update set
-       misses = case when old.first_miss_at < now() - interval '10 minutes' then 1 else old.misses + 1 end,
-       first_miss_at = case when old.first_miss_at < now() - interval '10 minutes' then now() else old.first_miss_at end
-     returning misses`,
-    key,
-  )
-  if (tries && tries.misses > MAX_MISSES)
-    throw new Refusal(429, 'Too many wrong PINs. Please wait ten minutes and try again.')
+async function isPinOf(
+  queries: Queries,
+  employee: ShopRecord,
+  pin: string,
+  guesser: string,
+): Promise<boolean> {
+  const secret = `pin ${employee.business_id} ${employee.id}`
+  // Whoever guesses at a colleague's must not keep him from his till.
+  const isOpen =
+    (await mayGuess(queries, secret, guesser, MAX_MISSES)) &&
+    (await mayGuess(queries, secret, 'all', MAX_MISSES_OF_ALL))
+  if (!isOpen) throw new Refusal(429, 'Too many wrong PINs. Please wait ten minutes and try again.')
   const hash = employee.pos_cashier_pin_hash
   if (typeof hash !== 'string' || !(await matchesSecret(pin, hash))) return false
-  await queries.query('delete from pin_tries where business_id = $1 and employee_id = $2', key)
+  for (const one of [guesser, 'all']) await forgetMisses(queries, secret, one)
   return true
 }

@@ -7,7 +7,6 @@ import { voucherMovesOf } from '../../../common/vouchers/moves'
 import { getCurrentUserContext } from '../../auth/scope'
 import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/database/schema'
-import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { customerOfRow, getCustomerDue } from '../customers/balances'
 import { belongsToScope, inShopOf, requirePosWriteScope } from '../tillScope'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
@@ -51,14 +50,7 @@ async function prepareSale(
     localId,
     now,
   })
-  // The other tills are told by `createSale`: also of a held sale, which is not queued.
-  const change = {
-    entity: 'sales',
-    action: 'create',
-    entity_id: null,
-    local_id: localId,
-    relay: false,
-  } as const
+  const change = { entity: 'sales', action: 'create', entity_id: null, local_id: localId } as const
   return { sale, items, change: { ...change, data: { ...payload } }, payload }
 }
 
@@ -79,22 +71,6 @@ export async function createSale(
     vouchers: voucherMovesOf(payload),
   })
 
-  const { local_id } = payload
-  if (!replay) {
-    const sent = payload.items.map((line, index) => ({
-      ...line,
-      // Another till may have a new product under this id only.
-      source_product_id: items[index]?.source_product_id ?? null,
-      stock_before: items[index]?.stock_before ?? null,
-      stock_after: items[index]?.stock_after ?? null,
-    }))
-    relayPeerChangeNow(sale, {
-      entity: 'sales',
-      action: 'create',
-      local_id,
-      data: { ...payload, items: sent },
-    })
-  }
   if (!replay) keepReturnsAndCharges(sale, items)
   return {
     ...sale,

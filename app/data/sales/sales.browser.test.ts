@@ -32,7 +32,7 @@ test('a sale is costed, stored with its lines and queued; from two windows at on
   const [first, second] = await Promise.all([createSale(bill), createSale(bill)])
   stop()
   expect([first.local_id, second.local_id]).toEqual(['bill-1', 'bill-1'])
-  expect(relayed).toHaveBeenCalledOnce()
+  expect(relayed).not.toHaveBeenCalled()
   expect(await stock()).toEqual([7, 5])
 
   const { tables, outbox } = await contents()

@@ -1,6 +1,6 @@
 import { embeddedIn } from '../../../common/pictures/embedded'
 import { isServerId } from '../../../common/records/ids'
-import { type Kind, kindNamed } from '../../../common/records/kinds'
+import { isToldByServer, kindNamed } from '../../../common/records/kinds'
 import { emitAppEvent } from '../../foundation/events'
 import type { OutboxEntry } from '../database/schema'
 import { readAuthor } from '../database/scope'
@@ -43,15 +43,6 @@ function withScope(change: OutboxChange, { business_id, branch_id, created_by }:
   return { ...change, data }
 }
 
-/** Stock, balances and rights are the server's to work out: other devices wait for its word. */
-const NEVER_RELAYED = new Set<Kind | undefined>([
-  'stock_movements',
-  'transactions',
-  'users',
-  'business_users',
-  'user_permissions',
-])
-
 /** The changes of an import would only crowd the sales of the other tills out of the connection. */
 const MOST_RELAYS_PER_COMMIT = 50
 
@@ -71,7 +62,7 @@ export function announceQueued(tx: WriteTransaction, origin: Origin, change: Out
 
 /** The server may still refuse a bulk edit as a whole. */
 function mayRelay({ entity, relay, bulk_edit_id }: OutboxChange): boolean {
-  return relay !== false && !bulk_edit_id && !NEVER_RELAYED.has(kindNamed(entity))
+  return relay !== false && !bulk_edit_id && !isToldByServer(kindNamed(entity))
 }
 
 /** Tells the other devices of something that is stored here. By itself only for what is not queued in this form. */

@@ -185,6 +185,8 @@ export function listenToKeys(till: Till): () => void {
     const isShortcut = (event.ctrlKey || event.altKey || event.metaKey) && !event.getModifierState('AltGraph')
     if (event.isComposing || event.defaultPrevented || isShortcut || isPosInBackground()) return
     if (hasDialogTheKeys(till) || isOtherField(event.target)) {
+      // Its second Enter may come when the first has closed the dialog.
+      if (event.key === 'Enter') enteredAt = event.timeStamp
       // The browser would load the page anew under a half-counted drawer, or take the next scan into a field of its own.
       if (actionOf(event.key)) event.preventDefault()
       return

@@ -191,9 +191,8 @@ export const saleLines: Effects = {
   create: async () => {
     throw new Refusal(409, 'The lines of a bill are stored with it')
   },
-  change: (_records, line, { is_refund, is_exchange, exchange_token_id, deleted_at }) => ({
-    // Each till knows only what it has refunded itself, so its "no" takes no mark away.
-    ...(is_refund ? { is_refund } : {}),
+  // Whether it was refunded is read from the refunds.
+  change: (_records, line, { is_exchange, exchange_token_id, deleted_at }) => ({
     // What came back keeps the token that it was paid with.
     ...(is_exchange && !isExchangeReturn(line as Fields) ? { is_exchange, exchange_token_id } : {}),
     ...(deleted_at ? { deleted_at } : {}),

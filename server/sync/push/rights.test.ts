@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { KINDS, type Kind } from '../../../common/records/kinds'
+import { isToldByServer, KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { type Caller, hire, newShop } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
 import { unique } from '../../testing'
@@ -78,11 +78,6 @@ const NEEDS: Partial<Record<Kind, Needs>> = {
   customers: [ALL, 'customers.edit', 'customers.delete'],
   customer_payments: [ALL, 'customers.edit_payment', 'customers.delete_payment'],
 }
-/** Once they are there. */
-const TOLD_BY_SERVER: Kind[] = [
-  ...(['sales', 'sale_items'] as const),
-  ...(['cash_registers', 'expenses', 'customer_payments'] as const),
-]
 const PEOPLE = ['users', 'business_users', 'user_permissions']
 
 test('every kind and action, with and without its right, by push and by relay', async () => {
@@ -101,18 +96,16 @@ test('every kind and action, with and without its right, by push and by relay', 
       [remove, { entity, action: 'update', entity_id: await target(), data: { deleted_at: '2026-01-01' } }],
     ]
     for (const [right, change] of cases) {
-      const isTold =
-        kind !== 'exchange_tokens' && (!TOLD_BY_SERVER.includes(kind) || change.action === 'create')
       const name = `${entity} ${change.action} ${Object.keys(change.data ?? {})[0]}`
       expect(await tryBoth(change), name).toEqual({
         push: right === ALL,
-        relay: right === ALL && isTold,
+        relay: right === ALL && !isToldByServer(kind),
       })
       if (!right) continue
       await grant(right)
       expect(await tryBoth(change), `${name} with ${right}`).toEqual({
         push: true,
-        relay: !isOfPeople && isTold,
+        relay: !isOfPeople && !isToldByServer(kind),
       })
       await grant()
     }
@@ -157,7 +150,10 @@ test('an edit is judged by the fields that it changes', async () => {
   for (const [entity, stored, data, isAllowed, right] of cases) {
     await grant(...(right ? [right] : []))
     const change = { entity, action: 'update', entity_id: (await plant(entity, stored))?.id, data } as const
-    expect(await tryBoth(change), JSON.stringify(data)).toEqual({ push: isAllowed, relay: isAllowed })
+    expect(await tryBoth(change), JSON.stringify(data)).toEqual({
+      push: isAllowed,
+      relay: isAllowed && !isToldByServer(kindNamed(entity)),
+    })
   }
 
   const credited = { customer_name: 'Nimal', opening_balance: -50_000 }

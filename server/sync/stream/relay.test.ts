@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FIELD_FORMS } from '../../../common/records/fieldForms'
-import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
+import { isToldByServer, KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { type Caller, hire, newShop } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
 import { testServer, unique } from '../../testing'
@@ -54,16 +54,17 @@ test('a change goes straight to whoever may see it, from whoever may write it', 
     records.create('employees', { business_id, branch_id: second }),
   )
   till.socket.send({ ...relay('employee', { branch_id: 0, is_cashier_admin: 1 }), entity_id: far.id })
-  // An edit of a finished bill is the server's to tell, and so is a balance.
+  // Money is the server's to tell, and so is a balance.
   till.socket.send(relay('sale', { total: 1 }))
-  till.socket.send({ ...relay('exchange_token', { amount: 5 }), action: 'create', entity_id: 'made-up' })
-  const bill = { ...relay('sale', { total: 5 }), action: 'create', entity_id: 'new' }
+  for (const entity of ['exchange_token', 'sale', 'customer_payment', 'stock_movement'])
+    till.socket.send({ ...relay(entity, { amount: 5 }), action: 'create', entity_id: 'made-up' })
+  const held = { ...relay('held_bill', { total: 5 }), action: 'create', entity_id: 'new' }
   const secret = { pos_cashier_pin: '1234', pos_cashier_pin_hash: '$2b', current_balance: 9 }
-  till.socket.send({ ...bill, data: { ...bill.data, ...secret } })
+  till.socket.send({ ...held, data: { ...held.data, ...secret } })
   // Whoever made a record is no matter of an edit.
   till.socket.send(relay('customer', { created_by: 1 }))
 
-  expect(await other.socket.next('relay_change')).toEqual(bill)
+  expect(await other.socket.next('relay_change')).toEqual(held)
   expect(await other.socket.next('relay_change')).toEqual(relay('customer', {}))
   expect(await elsewhere.socket.next('relay_change')).toEqual(relay('customer', {}))
   for (const { waiting } of [till.socket, strange, other.socket, elsewhere.socket])
@@ -85,12 +86,14 @@ test('neither a relay nor a push brings a page what it cannot draw', async () =>
       local_id: unique(kind),
       data: { business_id, branch_id, ...odd },
     }
-    office.socket.send({ type: 'relay_change', ...change, entity_id: change.local_id })
-    const told = (await other.socket.next('relay_change')).data as Record<string, unknown>
-    expect(
-      texts.filter(name => told[name]),
-      kind,
-    ).toEqual([])
+    if (!isToldByServer(kind as Kind)) {
+      office.socket.send({ type: 'relay_change', ...change, entity_id: change.local_id })
+      const told = (await other.socket.next('relay_change')).data as Record<string, unknown>
+      expect(
+        texts.filter(name => told[name]),
+        kind,
+      ).toEqual([])
+    }
 
     await office.caller.call('POST', '/api/v1/sync/push', { changes: [change] })
     const rows = await database.query<{ data: Record<string, unknown> }>(

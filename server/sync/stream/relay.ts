@@ -1,5 +1,5 @@
 import { isServerId } from '../../../common/records/ids'
-import { KINDS, type Kind } from '../../../common/records/kinds'
+import { isToldByServer, KINDS } from '../../../common/records/kinds'
 import { soundWhole } from '../../../common/records/soundRecord'
 import { mayWrite } from '../../../common/staff/rights'
 import type { Message } from '../../accounts/deviceSockets'
@@ -14,15 +14,6 @@ import type { StreamDevice } from './device'
 
 const CHANNEL = 'relays'
 const CLEAN_EVERY_MS = 60_000
-
-/** Peers store what they hear unseen: a forged message must neither raise anybody's rights there nor pay for goods. */
-const NEVER_RELAYED: Kind[] = ['users', 'business_users', 'user_permissions', 'exchange_tokens']
-
-/** Of an edit of what was sold, paid and counted the server tells: it knows what may change, and who did it. */
-const MONEY: Kind[] = [
-  ...(['sales', 'sale_items'] as const),
-  ...(['cash_registers', 'expenses', 'customer_payments'] as const),
-]
 
 /** A message from one device straight to others of its business, ahead of the change itself. */
 interface Relay {
@@ -129,8 +120,7 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
   if (businessId !== place.businessId) return null
   try {
     const change = readChange({ ...message, data: { ...sent, business_id: businessId } }, socket.session)
-    if (NEVER_RELAYED.includes(change.kind)) return null
-    if (MONEY.includes(change.kind) && change.action !== 'create') return null
+    if (isToldByServer(change.kind)) return null
     const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)
     if (!(await mayRelay(database, member, change, data, branchId))) return null
@@ -158,7 +148,7 @@ async function mayRelay(
   if (action === 'create' && !mayWrite(member, change)) return false
   // What all branches hear may name a record of a branch that is closed to him.
   const mayEdit = mayWrite(member, edit)
-  if (mayEdit && branchId !== null && !MONEY.includes(kind)) return true
+  if (mayEdit && branchId !== null) return true
 
   const names = [change.sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
   const named = [
@@ -172,7 +162,6 @@ async function mayRelay(
   ]
   // A device hears the id of a new record only once the server has it.
   if (named.length === 0) return action === 'create' ? !names.some(isServerId) : mayEdit
-  if (MONEY.includes(kind)) return false
   return named.every(stored => mayReach(member, stored, kind) && mayWrite(member, edit, stored))
 }
 

@@ -1,0 +1,2 @@
+-- They are counted as all other misses are.
+drop table pin_tries;
