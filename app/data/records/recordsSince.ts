@@ -18,9 +18,11 @@ export async function readRowsSince<K extends Kind>(
   source: Pick<WriteTransaction, 'getAllByIndex'> = { getAllByIndex },
 ): Promise<StoredOf<K>[]> {
   const from = sinceMs - DAY_MS
+  // An empty battery has set the clock back, and what was made since looks older than that.
+  const isSetBack = Date.now() < from
   const lists = await Promise.all(
     [kind, singularEntityName(kind)].map(name => {
-      const range = from > 0 ? daysRange(name, branchId, from, Date.now() + DAY_MS) : null
+      const range = from > 0 && !isSetBack ? daysRange(name, branchId, from, Date.now() + DAY_MS) : null
       return range
         ? source.getAllByIndex<StoredOf<K>>('tables', 'table_branch_created', range)
         : source.getAllByIndex<StoredOf<K>>('tables', 'table_branch', [name, branchId])

@@ -45,6 +45,15 @@ async function registerChanges() {
   return (await contents()).outbox.filter(({ entity }) => entity === 'cash_registers')
 }
 
+test('a drawer expects also what was sold after an empty battery had set the clock back', async () => {
+  const opened = await openRegister({ openingCash: 5000 })
+  await sell(opened, 1, 160)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2020-01-01T08:00:00Z') })
+  onTestFinished(() => void vi.useRealTimers())
+  await sell(opened, 2, 900)
+  expect((await getSessionSummary(opened))?.expectedBalance).toBe(6060)
+})
+
 test('a drawer from its opening to its count', async () => {
   const opened = await openRegister({ openingCash: 5000, count: { 5000: 1 } })
   expect(opened.register_number).toMatch(/^REG-2-\d{19}$/)

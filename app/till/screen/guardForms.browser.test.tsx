@@ -24,7 +24,7 @@ import { changeBill, createTillStore } from './tillStore'
 vi.mock('../payment/payBill', () => ({ payBill: vi.fn() }))
 vi.mock('../../data/vouchers/vouchers', () => ({ lookupGiftVoucher: vi.fn() }))
 
-test.each(['4791234567890', '10025'])(
+test.each(['4791234567890', '10025', '26', '7'])(
   'a scan of %s into the payment pays nothing and leaves the amount as it was; a typed amount pays',
   code => {
     const soap = toProduct(productRow(1, { barcode: code }))

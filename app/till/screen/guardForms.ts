@@ -1,7 +1,14 @@
 import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isPosInBackground } from '../../foundation/performance'
 import { LONGEST_SCANNER_PAUSE_MS, SLOWEST_SCANNER_GAP_MS } from '../../foundation/scannerKeys'
-import { CODE_FIELD, findScan, stopKey, TYPED_FIELD, writeInto } from '../../ui/form/fieldScans'
+import {
+  CODE_FIELD,
+  findScan,
+  findShortScan,
+  stopKey,
+  TYPED_FIELD,
+  writeInto,
+} from '../../ui/form/fieldScans'
 import { catalogue } from '../catalogue/catalogue'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
@@ -18,6 +25,12 @@ function findSlowScan(event: KeyboardEvent) {
   return scan && isGoodsCode(scan.code) && isKnown(scan.code) ? scan : null
 }
 
+/** A sticker of the shop's own has one digit or more, which would be an amount. */
+function findSticker(event: KeyboardEvent) {
+  const scan = findShortScan(event)
+  return scan && isKnown(scan.code) ? scan : null
+}
+
 /**
  * Keeps a scan out of forms, where its Enter would confirm. An empty field for text takes a code that the shop does not
  * know yet, as that of a new item, and one for codes the next voucher.
@@ -27,7 +40,10 @@ export function guardForms(till: Till): () => void {
     if (event.key !== 'Enter' || isPosInBackground() || !hasDialogTheKeys(till)) return
     const { target } = event
     const isText = target instanceof Element && target.matches(TYPED_FIELD)
-    const scan = findScan(event, isText ? undefined : SLOWEST_SCANNER_GAP_MS) ?? findSlowScan(event)
+    const scan =
+      findScan(event, isText ? undefined : SLOWEST_SCANNER_GAP_MS) ??
+      findSlowScan(event) ??
+      findSticker(event)
     if (!scan) return
     const isOfGoods = isKnown(scan.code)
     const field = isText ? (target as HTMLInputElement | HTMLTextAreaElement) : null // as its selector says

@@ -14,6 +14,8 @@ export const CODE_FIELD = '[data-code]'
 
 /** A hand that goes from field to field pauses longer. A full field leads a scanner's digits on to the next. */
 const NEXT_FIELD_GAP_MS = 100
+/** Not even two fingers press two keys so soon after each other. */
+const NO_HAND_GAP_MS = 20
 /** So many characters at a scanner's pace were scanned. */
 const SHORTEST_RUN = 4
 
@@ -133,16 +135,31 @@ export function findScan(event: KeyboardEvent, digitsGapMs = SLOW_SCANNER_GAP_MS
   if (isEnter && ended?.event !== event) return null
   const all = (isEnter && ended?.presses) || presses
   const scanned = all.slice(all.length - countScanned(all, digitsGapMs))
-  const textOf = (some: readonly Press[]) => some.map(({ key }) => key).join('')
   const code = textOf(scanned)
-  const [first, ...rest] = scanned
-  const isAtOnce = rest.every(({ gapMs }) => gapMs < SCANNER_GAP_MS)
+  const isAtOnce = scanned.slice(1).every(({ gapMs }) => gapMs < SCANNER_GAP_MS)
   const isCode = isGoodsCode(code) || (isAtOnce && isScannedCode(code))
   // Whoever types a word so fast may press Enter soon after it.
   const isHands = isEnter && Number(ended?.gapMs) >= SCANNER_GAP_MS && !isCode
-  if (!first || isHands) return null
+  return isHands ? null : scanOf(scanned, all)
+}
+
+/**
+ * All that came at once with its Enter, however short: also a quick figure, for whoever knows which codes the shop has.
+ */
+export function findShortScan(event: KeyboardEvent): Scan | null {
+  if (ended?.event !== event || ended.gapMs >= NO_HAND_GAP_MS) return null
+  const { presses: all } = ended
+  return all.slice(1).every(({ gapMs }) => gapMs < NO_HAND_GAP_MS) ? scanOf(all, all) : null
+}
+
+const textOf = (some: readonly Press[]) => some.map(({ key }) => key).join('')
+
+function scanOf(scanned: readonly Press[], all: readonly Press[]): Scan | null {
+  const [first] = scanned
   const burst = textOf(all.filter(({ field }) => field === all.at(-1)?.field))
-  return { code, burst, former: first.former, putBack: () => putBack(scanned) }
+  return first
+    ? { code: textOf(scanned), burst, former: first.former, putBack: () => putBack(scanned) }
+    : null
 }
 
 /** Nobody else hears of this key, nor of a second Enter that the scanner sends. */
