@@ -42,10 +42,31 @@ async function fitToBill(
   const back = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
   if (!token.id) back.push(...productsOf(token))
   const items = await linesOfSale(records, business_id, sale.id)
-  if (!isSold || asked > returnedCents(token, items, back) + ROUNDED_CENTS)
+  const isWorthIt = asked <= returnedCents(token, items, back) + ROUNDED_CENTS
+  if (!isSold || !isWorthIt || !(await isWithinBill(records, token, asked, sale, items)))
     return { sale_id: null, local_sale_id: sale.local_id }
   const told = readCents(paid_amount ?? amount ?? exchange_value)
   return { ...(await paidFor(records, sale, items, { asked, told })) }
+}
+
+/** The goods of a bill come back once, also where an edit has given them another name since. */
+async function isWithinBill(
+  records: RecordWriter,
+  token: Fields,
+  asked: number,
+  sale: ShopRecord,
+  items: ShopRecord[],
+): Promise<boolean> {
+  const rows = await records.query<RecordRow>(
+    `select * from exchange_tokens where business_id = $1 and data->>'sale_id' = $2
+        and data->>'status' <> 'cancelled' and deleted_at is null and id is distinct from $3`,
+    [sale.business_id, String(sale.id), token.id ?? null],
+  )
+  const worthOf = (lines: readonly Fields[]) =>
+    sumOf(lines, ({ line_total }) => Math.max(0, readCents(line_total)))
+  const sold = Math.max(worthOf(items), worthOf(readStoredList(Object(sale.original_bill_data).items)))
+  const earlier = sumOf(rows, ({ data }) => readCents(data.amount ?? data.exchange_value))
+  return earlier + asked <= sold + ROUNDED_CENTS * (rows.length + 1)
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */

@@ -184,6 +184,18 @@ test('a piece pays for one exchange, also where its bill has cheap ones of the s
   expect((await stored('exchange_tokens')).filter(({ sale_id }) => sale_id)).toHaveLength(1)
 })
 
+test('nor does an edit that gives them another name bring its goods back once more', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const { bill, line } = shopping(await addProduct())
+  const bought = bill()
+  const renamed = { ...line, local_id: unique('line'), product_id: null, product_name: 'Radio 17' }
+  const spent = tokenFor(bought, line)
+  await push([bought, spent, edit(spent, { status: 'completed', new_bill_number: 'next' })])
+  await push([edit(bought, { items: [renamed] }), tokenFor(bought, renamed)])
+  const [first, second] = await stored('exchange_tokens')
+  expect([first?.sale_id, second?.sale_id]).toEqual([expect.any(Number), null])
+})
+
 test('how the goods of a token were paid, and who owes them, is read from their bill', async () => {
   const { push, stored, addProduct } = await pushingShop()
   const { bill, line } = shopping(await addProduct())

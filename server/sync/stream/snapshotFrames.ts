@@ -7,7 +7,7 @@ import { inBranch, type Place, positionText } from './changes'
 import { grantRows } from './grants'
 
 /** A device reads a frame in one piece, and a cheap one stands still meanwhile. */
-const ROWS_PER_FRAME = 1000
+const ROWS_PER_FRAME = 500
 const RECENT_DAYS = 30
 
 const GROWING: Kind[] = ['sales', 'sale_items', 'sale_payments', 'stock_movements']
