@@ -2,6 +2,8 @@ import { SHORTEST_GOODS_CODE } from '../../common/products/scannedCode'
 
 /** A scanner waits less than this between two characters; no hand types a whole code that fast. */
 export const SCANNER_GAP_MS = 50
+/** Not even two fingers press two keys so soon after each other. */
+export const NO_HAND_GAP_MS = 20
 /** A slow one waits up to this for a digit. A hand may type a name so fast, but never so many digits. */
 export const SLOW_SCANNER_GAP_MS = 65
 /** No hand types so many digits as a code has at this pace. */
@@ -44,7 +46,8 @@ export function createScannerKeys() {
       const last = isSlowCode && digits.length > run.length ? digits : run
       const code = last.length >= SHORTEST_CODE ? last : burst
       ended = burst
-      wasAtOnce = run === burst && gap < SCANNER_GAP_MS
+      // Between a single digit and Enter a second finger is nearly as quick.
+      wasAtOnce = run === burst && gap < (burst.length > 1 ? SCANNER_GAP_MS : NO_HAND_GAP_MS)
       run = digits = burst = ''
       isScanned = false
       lastAt = at
@@ -56,7 +59,7 @@ export function createScannerKeys() {
     cameAtOnce: () => wasAtOnce,
     /** So many keys came so fast that no hand has typed them. */
     isScanning: () => run.length >= SHORTEST_CODE,
-    /** Whether a key at this time belongs to the same run as the last one. */
-    goesOn: (at: number) => at - lastAt < SLOW_SCANNER_GAP_MS,
+    /** Whether a key at this time may go on with what the last one belonged to. */
+    goesOn: (at: number) => at - lastAt < LONGEST_SCANNER_PAUSE_MS,
   }
 }

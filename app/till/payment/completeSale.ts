@@ -150,8 +150,9 @@ async function bookSale(
   const toSend = way === 'message' || way === 'whatsapp' ? { way } : undefined
   changeOffer(till, pending.commit_id, { sale, printing, toSend })
   showAmongBills(till, sale)
-  void tellVouchersLeft(till, pending)
-  if (pending.kind === 'update') showTillNews(`Sale ${sale.sale_number} updated successfully!`)
+  // A voucher that paid before an edit may have been spent since, and nobody has asked for it again.
+  if (pending.kind === 'create') void tellVouchersLeft(till, pending)
+  else showTillNews(`Sale ${sale.sale_number} updated successfully!`)
 }
 
 async function tellVouchersLeft(till: Till, { commit_id, saleData }: PendingSale): Promise<void> {

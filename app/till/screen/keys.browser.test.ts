@@ -268,6 +268,27 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   expect([lines()[0], typed()]).toEqual([['Tea', 3], ''])
 })
 
+test('a code that is typed across the end of that time is told whole, and sells no other article', async () => {
+  const codes = { 7: 'Nail', 17: 'Soap' }
+  const rows = Object.entries(codes).map(([item_code, product_name]) =>
+    productRow(Number(item_code), { item_code, product_name, stock: 50 }),
+  )
+  await bulkUpsert('products', rows)
+  await vi.waitFor(() => expect(catalogue.byCode('17').matches).toHaveLength(1), { timeout: 10_000 })
+  const heard: unknown[] = []
+  const hear = (event: Event) => heard.push((event as CustomEvent).detail.message)
+  window.addEventListener('posToast:show', hear)
+  onTestFinished(() => window.removeEventListener('posToast:show', hear))
+  openLayer(till, 'saleComplete', {} as never)
+  await new Promise(resolve => setTimeout(resolve, 1900))
+  press('1')
+  await new Promise(resolve => setTimeout(resolve, 200))
+  await typeByHand('7', 'Enter')
+  expect([lines(), heard]).toEqual([[], [expect.stringContaining('17 came right after')]])
+  await typeByHand('1', '7', 'Enter')
+  expect(lines()).toEqual([['Soap', 1]])
+})
+
 test('a function key that is held prints one receipt', () => {
   for (const repeat of [false, true, true])
     window.dispatchEvent(new KeyboardEvent('keydown', { key: 'F2', repeat, cancelable: true }))

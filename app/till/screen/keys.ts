@@ -141,23 +141,21 @@ export function listenToKeys(till: Till): () => void {
     if (key.length > 1 && key !== 'Enter') return false
     isDropping = timeStamp < blockedUntil || (isDropping && scanner.goesOn(timeStamp))
     if (!isDropping) return false
-    if (key !== 'Enter') scanner.add(key, timeStamp)
-    else {
-      const code = readScan(timeStamp)
-      // With it the next bill begins: nothing is left over any more.
-      if (code !== null) {
-        handleBarcodeScan(till, code)
-        enteredAt = timeStamp
-        blockedUntil = 0
-        isDropping = false
-      } else if (isKnown(scanner.withPauses())) {
-        // Whoever looks at the goods would take them for sold.
-        showScanFault(
-          `${scanner.withPauses()} came right after the payment. Enter it again to sell it.`,
-          6000,
-        )
-      }
+    if (key !== 'Enter') {
+      scanner.add(key, timeStamp)
+      return true
     }
+    isDropping = false
+    const code = readScan(timeStamp)
+    const typed = scanner.withPauses()
+    if (code !== null) {
+      handleBarcodeScan(till, code)
+      enteredAt = timeStamp
+      // With it the next bill begins: nothing is left over any more.
+      blockedUntil = 0
+    } else if (isKnown(typed) || /\p{L}{2}/u.test(typed))
+      // Whoever looks at the goods would take them for sold.
+      showScanFault(`${typed} came right after the payment. Enter it again to sell it.`, 6000)
     return true
   }
 

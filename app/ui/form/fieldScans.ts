@@ -1,6 +1,7 @@
 import { isGoodsCode, isScannedCode } from '../../../common/products/scannedCode'
 import {
   LONGEST_SCANNER_PAUSE_MS,
+  NO_HAND_GAP_MS,
   SCANNER_GAP_MS,
   SECOND_ENTER_MS,
   SLOW_SCANNER_GAP_MS,
@@ -14,8 +15,6 @@ export const CODE_FIELD = '[data-code]'
 
 /** A hand that goes from field to field pauses longer. A full field leads a scanner's digits on to the next. */
 const NEXT_FIELD_GAP_MS = 100
-/** Not even two fingers press two keys so soon after each other. */
-const NO_HAND_GAP_MS = 20
 /** So many characters at a scanner's pace were scanned. */
 const SHORTEST_RUN = 4
 
