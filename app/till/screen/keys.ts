@@ -106,9 +106,11 @@ export function listenToKeys(till: Till): () => void {
     const typed = till.getState().entry.searchText.trim()
     const code = readScan(timeStamp, typed)
     const isSecond = timeStamp - enteredAt <= SECOND_ENTER_MS
-    if (code !== null || typed) enteredAt = timeStamp
-    else if (isSecond) return true
-    else if (isButton(target)) return false
+    if (scanner.withPauses()) enteredAt = timeStamp
+    if (code === null && !typed) {
+      if (isSecond) return true
+      if (isButton(target)) return false
+    }
     if (code !== null) sellScan(code, typed)
     else handleKeyboardEnter(till)
     return true
