@@ -158,6 +158,7 @@ test.each([
   ['by the id that its device gave it', 'REG-1', 'drawer', {}],
   ['in small letters', 'REG-1', 'reg-1', {}],
   ['with a sign that nobody sees', 'REG-1', 'REG-1\u200b', {}],
+  ['with a blank before it', 'REG-1', ' REG-1', {}],
   ['beside a number that there is not', 'REG-1', 'REG-1', { register_number: 'REG-9' }],
   ['three days before its opening', 'REG-1', 'REG-1', { created_at: minutesAgo(3 * 1440) }],
   ['though its clock was ahead when it was opened', 'REG-1', 'REG-1', {}, '2100-01-01T00:00:00.000Z'],

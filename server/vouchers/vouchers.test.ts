@@ -50,14 +50,16 @@ test('a bill whose cash lies in no drawer sells no voucher and fits no exchange 
       return [(await lookUp(code)).balance, Boolean(fitted?.sale_id)]
     }
   }
-  const [inDrawer, late, inNone] = [
+  const [inDrawer, late, inNone, unknown] = [
     await sell({ cash_register_id: 'REG-1' }),
     await sell({ cash_register_id: 'REG-2' }),
     await sell({}),
+    await sell({ session_id: '5' }),
   ]
-  const worth = () => Promise.all([inDrawer(), late(), inNone()])
+  const worth = () => Promise.all([inDrawer(), late(), inNone(), unknown()])
   expect(await worth()).toEqual([
     [1000, true],
+    [0, false],
     [0, false],
     [0, false],
   ])
@@ -65,6 +67,7 @@ test('a bill whose cash lies in no drawer sells no voucher and fits no exchange 
   expect(await worth()).toEqual([
     [1000, true],
     [1000, true],
+    [0, false],
     [0, false],
   ])
 })

@@ -14,7 +14,15 @@ import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
 import { liesInDrawer } from './intoDrawers'
-import { findOverReturn, linesOfSale, productsOf, ROUNDED_CENTS, returnedCents, returnsUpTo } from './returns'
+import {
+  findOverReturn,
+  linesOfSale,
+  productsOf,
+  ROUNDED_CENTS,
+  refundsUpTo,
+  returnedCents,
+  returnsUpTo,
+} from './returns'
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
   (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
@@ -64,9 +72,14 @@ async function isWithinBill(
   )
   const worthOf = (lines: readonly Fields[]) =>
     sumOf(lines, ({ line_total }) => Math.max(0, readCents(line_total)))
-  const sold = Math.max(worthOf(items), worthOf(readStoredList(Object(sale.original_bill_data).items)))
-  const earlier = sumOf(rows, ({ data }) => readCents(data.amount ?? data.exchange_value))
-  return earlier + asked <= sold + ROUNDED_CENTS * (rows.length + 1)
+  const refunded = await refundsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
+  const earlier = sumOf(rows, ({ data }) => readCents(data.amount ?? data.exchange_value)) + worthOf(refunded)
+  // A refund gives back the tax, too.
+  const sold = [sale, Object(sale.original_bill_data)].flatMap(({ items: lines = items, total_amount }) => [
+    worthOf(readStoredList(lines)),
+    readCents(total_amount),
+  ])
+  return earlier + asked <= Math.max(...sold) + ROUNDED_CENTS * (rows.length + refunded.length + 1)
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */

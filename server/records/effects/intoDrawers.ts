@@ -32,21 +32,30 @@ export async function putIntoDrawers(records: RecordWriter, kind: Kind, rows: Ne
   if (!IN_A_DRAWER.includes(kind)) return
   const found = new Map<string, ShopRecord[]>()
   for (const row of rows) {
-    const names = registerRefsOf(row)
-    if (kind === 'sales') row.names_no_register = names.length === 0 || undefined
-    const number = extractRegisterNumber(row)
-    const isNamed = /^REG-[\w-]+$/i.test(number ?? '') && names.every(name => name === plainText(number))
-    const isOld = getApiDateTimeMs(row.created_at) < records.time.getTime() - DAY_MS
-    if (names.length === 0 || (isNamed && !isOld)) continue
-    const key = `${row.branch_id} ${names}`
-    const registers = found.get(key) ?? (await findNamed(records, row, names))
-    found.set(key, registers)
-    if (!isNamed) Object.assign(row, applyRegisterNumberToRow(null, { ...row, ...namesOf(registers[0]) }))
-    // Older registers may share a number.
-    const openedMs = Math.min(...registers.map(({ opened_at }) => getApiDateTimeMs(opened_at)))
-    if (registers.length > 0 && getApiDateTimeMs(row.created_at) < openedMs - DAY_MS)
-      row.created_at = new Date(Math.max(openedMs, madeMs(row))).toISOString()
+    await putIntoDrawer(records, row, found)
+    if (kind === 'sales') row.names_no_register = extractRegisterNumber(row) === null || undefined
   }
+}
+
+async function putIntoDrawer(
+  records: RecordWriter,
+  row: NewRow,
+  found: Map<string, ShopRecord[]>,
+): Promise<void> {
+  const names = registerRefsOf(row)
+  const number = extractRegisterNumber(row) ?? ''
+  const isNamed =
+    /^REG-[\w-]+$/i.test(number) && REGISTER_FIELDS.every(name => !row[name] || row[name] === number)
+  const isOld = getApiDateTimeMs(row.created_at) < records.time.getTime() - DAY_MS
+  if (names.length === 0 || (isNamed && !isOld)) return
+  const key = `${row.branch_id} ${names}`
+  const registers = found.get(key) ?? (await findNamed(records, row, names))
+  found.set(key, registers)
+  if (!isNamed) Object.assign(row, applyRegisterNumberToRow(null, { ...row, ...namesOf(registers[0]) }))
+  // Older registers may share a number.
+  const openedMs = Math.min(...registers.map(({ opened_at }) => getApiDateTimeMs(opened_at)))
+  if (registers.length > 0 && getApiDateTimeMs(row.created_at) < openedMs - DAY_MS)
+    row.created_at = new Date(Math.max(openedMs, madeMs(row))).toISOString()
 }
 
 const namesOf = (register: ShopRecord | undefined) =>

@@ -86,7 +86,12 @@ async function saleIdOf(records: Queries, item: ShopRecord): Promise<unknown> {
   return line?.sale_id
 }
 
-async function refundsUpTo(records: Queries, last: ShopRecord, saleId: unknown): Promise<EarlierReturn[]> {
+/** What had been refunded of a bill once this record was stored. */
+export async function refundsUpTo(
+  records: Queries,
+  last: ShopRecord,
+  saleId: unknown,
+): Promise<EarlierReturn[]> {
   const rows = await records.query<{ data: Fields }>(
     `select item.data from sale_items line
        join refund_items item on item.business_id = $1 and item.data->>'sale_item_id' = line.id::text

@@ -184,17 +184,37 @@ test('a piece pays for one exchange, also where its bill has cheap ones of the s
   expect((await stored('exchange_tokens')).filter(({ sale_id }) => sale_id)).toHaveLength(1)
 })
 
-test('nor does an edit that gives them another name bring its goods back once more', async () => {
-  const { push, stored, addProduct } = await pushingShop()
-  const { bill, line } = shopping(await addProduct())
-  const bought = bill()
-  const renamed = { ...line, local_id: unique('line'), product_id: null, product_name: 'Radio 17' }
-  const spent = tokenFor(bought, line)
-  await push([bought, spent, edit(spent, { status: 'completed', new_bill_number: 'next' })])
-  await push([edit(bought, { items: [renamed] }), tokenFor(bought, renamed)])
-  const [first, second] = await stored('exchange_tokens')
-  expect([first?.sale_id, second?.sale_id]).toEqual([expect.any(Number), null])
-})
+test.each(['exchanged', 'refunded'])(
+  'nor does an edit that gives goods that were %s another name bring them back once more',
+  async way => {
+    const { push, stored, addProduct } = await pushingShop()
+    const { bill, line } = shopping(await addProduct())
+    const bought = bill()
+    const renamed = { ...line, local_id: unique('line'), product_id: null, product_name: 'Radio 17' }
+    const spent = tokenFor(bought, line)
+    const refund = unique('refund')
+    const back = { local_refund_id: refund, local_sale_item_id: line.local_id, quantity: 2, line_total: 300 }
+    const ways: Record<string, Sent[]> = {
+      exchanged: [spent, edit(spent, { status: 'completed', new_bill_number: 'next' })],
+      refunded: [
+        {
+          entity: 'refund',
+          action: 'create',
+          local_id: refund,
+          data: { local_sale_id: bought.local_id, amount: 300 },
+        },
+        { entity: 'refund_item', action: 'create', local_id: unique('back'), data: back },
+      ],
+    }
+    expect((await push([bought, ...(ways[way] ?? [])])).errors).toEqual([])
+    const again = tokenFor(bought, renamed)
+    await push([edit(bought, { items: [renamed] }), again])
+    expect((await stored('exchange_tokens')).at(-1)).toMatchObject({
+      local_id: again.local_id,
+      sale_id: null,
+    })
+  },
+)
 
 test('how the goods of a token were paid, and who owes them, is read from their bill', async () => {
   const { push, stored, addProduct } = await pushingShop()
