@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { fakeServer, signIn } from '../../auth/testing'
+import { getCachedProducts } from '../../data/products/productCache'
 import { productRow, storeProducts } from '../../data/products/testing'
 import { emitAppEvent } from '../../foundation/events'
 import { contents } from '../../storage/commits/testing'
@@ -66,6 +67,20 @@ test.each([
     await expect.element(quantity).toHaveValue(next)
   },
 )
+
+test('the sticker of the next article is no quantity of this one', async () => {
+  await storeProducts(productRow(1), productRow(26, { item_code: '26' }))
+  await getCachedProducts()
+  show(dialog(1))
+  const quantity = page.getByLabelText('Quantity')
+  await expect.element(quantity).toHaveValue('1')
+  const field = quantity.element() as HTMLInputElement
+  for (const [place, key] of ['2', '6', 'Enter'].entries()) press(field, key, 5000 + 5 * place)
+  await expect.element(quantity).toHaveValue('1')
+  expect((await contents()).stock_movements).toEqual([])
+  for (const [place, key] of ['2', '6', 'Enter'].entries()) press(field, key, 9000 + 150 * place)
+  await expect.poll(async () => (await contents()).stock_movements).toMatchObject([{ quantity: 26 }])
+})
 
 test('what a load list says of one item is not noted for the next', async () => {
   localStorage.setItem('sam_showNotesField', 'true')

@@ -1,4 +1,5 @@
 import { dedupeInSteps } from '../../../common/products/productTwins'
+import { plainText } from '../../../common/text/cleanText'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { onAppEvent } from '../../foundation/events'
 import { mapInSlices, runInSlices } from '../../storage/database/pacing'
@@ -81,6 +82,12 @@ export function peekCachedProducts(shop: Shop): { rows: readonly Product[]; isFr
   if (!cached || cached.key !== productScopeKey(shop)) return null
   return { rows: cached.rows, isFresh: cached.isFresh }
 }
+
+/** Whether a product that is in memory bears this code, for whoever cannot wait for the database. */
+export const isCodeInMemory = (code: string): boolean =>
+  cached?.rows.some(({ item_code, barcode }) =>
+    [item_code, barcode].map(plainText).includes(plainText(code)),
+  ) ?? false
 
 async function readAll(shop: Shop, key: string): Promise<void> {
   const begunAt = invalidations

@@ -5,6 +5,7 @@ import {
   CODE_FIELD,
   findScan,
   findShortScan,
+  NOT_SCANNED,
   stopKey,
   TYPED_FIELD,
   writeInto,
@@ -58,7 +59,7 @@ export function guardForms(till: Till): () => void {
     }
     stopKey(event)
     scan.putBack()
-    showScanFault('Not scanned. Finish or close this window first.')
+    showScanFault(NOT_SCANNED)
   }
 
   // Before the form hears of it.

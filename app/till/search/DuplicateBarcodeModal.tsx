@@ -5,6 +5,7 @@ import { type Product, productIds } from '../../data/products/product'
 import { getProductImageUrls } from '../../data/products/productImageUrls'
 import { createScannerKeys } from '../../foundation/scannerKeys'
 import { Button } from '../../ui/controls/Button'
+import { NOT_SCANNED } from '../../ui/form/fieldScans'
 import { Dialog } from '../../ui/layers/Dialog'
 import { useLayerKeys } from '../../ui/layers/useLayerKeys'
 import { ListRow } from '../../ui/lists/List'
@@ -49,7 +50,7 @@ export function DuplicateBarcodeModal({ till, data }: { till: Till; data: LayerD
     } else if (key === 'Enter') {
       const isOnRow = target instanceof Node && list.current?.contains(target)
       // The next item's scan would sell the marked product in its place.
-      if (scanner.end(timeStamp)) showScanFault('Not scanned. Finish or close this window first.')
+      if (scanner.end(timeStamp)) showScanFault(NOT_SCANNED)
       else if (!isOnRow && target instanceof HTMLButtonElement) return
       else if (!repeat && timeStamp - data.openedAt >= SCANNER_ENTER_MS) choose(products[at])
     } else if (key.length === 1) scanner.add(key, timeStamp)

@@ -2,6 +2,7 @@ import { plainText } from '../../../common/text/cleanText'
 import type { Product } from '../../data/products/product'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { areRecordsComing } from '../../sync/service/arrival'
+import { NOT_SCANNED } from '../../ui/form/fieldScans'
 import { runPosSessionGate } from '../access/runGate'
 import { openBillByCode } from '../bills/openBills'
 import { discountBill } from '../cart/discounts'
@@ -51,7 +52,7 @@ function enterText(till: Till, typed: string, isScanned = false, miss = 'Item no
     layers.some(({ name }) => name === 'sharedCode' || name === 'stockAdjustment') ||
     isAskingAboutVoucher(till)
   ) {
-    if (isScanned) showScanFault('Not scanned. Finish or close this window first.')
+    if (isScanned) showScanFault(NOT_SCANNED)
     return
   }
   const hasResults = layers.some(({ name }) => name === 'searchResults')

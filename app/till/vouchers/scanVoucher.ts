@@ -2,6 +2,7 @@ import { buildGiftVoucherSaleLine, voucherProductId } from '../../../common/vouc
 import { type FoundVoucher, formatVoucherMoney } from '../../../common/vouchers/voucher'
 import { statusOf } from '../../data/vouchers/request'
 import { lookupGiftVoucher } from '../../data/vouchers/vouchers'
+import { NOT_SCANNED } from '../../ui/form/fieldScans'
 import { putOnTop } from '../cart/bill'
 import { isVoucherLine, toCartLine } from '../cart/line'
 import { checkProduct } from '../recheck/checking'
@@ -30,8 +31,7 @@ export async function handleGiftVoucherScan(till: Till, code: string): Promise<b
   const fault = whyWorthless(voucher)
   if (fault) refuse(fault)
   else if (!isSameBill()) refuse(`The bill was finished before ${voucher.code} was found. Scan it again.`)
-  else if (till.getState().isPaying || isAskingAboutVoucher(till))
-    refuse('Not scanned. Finish or close this window first.')
+  else if (till.getState().isPaying || isAskingAboutVoucher(till)) refuse(NOT_SCANNED)
   else await (voucher.sellable ? sell(till, voucher) : spend(till, voucher))
   return true
 }

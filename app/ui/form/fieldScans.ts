@@ -10,6 +10,8 @@ import {
 // A scanner types into whatever has the focus, like a very quick hand. Its digits would be money, the end of a name or a
 // new category, and its Enter would save them. Every form asks here what was scanned, and what stood there before.
 
+export const NOT_SCANNED = 'Not scanned. Finish or close this window first.'
+
 /** Nobody adds to a code: a click marks it, and the next scan takes its place. */
 export const CODE_FIELD = '[data-code]'
 

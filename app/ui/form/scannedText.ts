@@ -1,7 +1,7 @@
 import type { KeyboardEvent as ReactKeyboardEvent } from 'react'
 import { isScannedCode } from '../../../common/products/scannedCode'
 import { showToast } from '../../foundation/events'
-import { CODE_FIELD, findScan, type Scan, stopKey, TYPED_FIELD, writeInto } from './fieldScans'
+import { CODE_FIELD, findScan, NOT_SCANNED, type Scan, stopKey, TYPED_FIELD, writeInto } from './fieldScans'
 
 /** `guardFigures` tells a code from a figure before its end. */
 const OWN_GUARD = '.ui-input--number input'
@@ -29,7 +29,7 @@ function place(scan: Scan, field: TextField): void {
   if (field.matches(CODE_FIELD)) writeInto(field, scan.burst)
   else if (scan.former || !field.matches(OPEN_FIELD)) {
     scan.putBack()
-    showToast('Not scanned. Finish or close this window first.', { type: 'error' })
+    showToast(NOT_SCANNED, { type: 'error' })
   }
 }
 

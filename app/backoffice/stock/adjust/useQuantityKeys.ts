@@ -1,7 +1,9 @@
 import { type Ref, type RefObject, useImperativeHandle, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { isCodeInMemory } from '../../../data/products/productCache'
+import { showToast } from '../../../foundation/events'
 import { SECOND_ENTER_MS } from '../../../foundation/scannerKeys'
-import { undoIfScanned } from '../../../ui/form/fieldScans'
+import { findShortScan, NOT_SCANNED, stopKey, undoIfScanned } from '../../../ui/form/fieldScans'
 import { useLayerKeys } from '../../../ui/layers/useLayerKeys'
 import { appendKey, dropLastKey, ONE } from './quantity'
 import type { Adjustment } from './useAdjustment'
@@ -43,6 +45,14 @@ export function useQuantityKeys(
     const { key, target, repeat, timeStamp } = event
     const isIn = (selector: string) => target instanceof Element && target.matches(selector)
     if (key === 'Enter') {
+      // The sticker of the next article has as few digits as a quantity.
+      const scan = findShortScan(event)
+      if (scan && isCodeInMemory(scan.code)) {
+        stopKey(event)
+        scan.putBack()
+        showToast(NOT_SCANNED, { type: 'error' })
+        return
+      }
       const isLeftOver = repeat || (!values.quantity.isTyped && timeStamp - openedAt < SECOND_ENTER_MS)
       // While the product is read the focus is on "Cancel", for which no Enter after a quantity is meant.
       if (isLeftOver || (values.quantity.isTyped && !findField())) event.preventDefault()
