@@ -49,6 +49,12 @@ export function showTillFault(message: string, duration = 3000): void {
   show({ message, duration, isFault: true })
 }
 
+/** An article that still lies on the counter: the next ones that are sold do not take this off the screen. */
+export function showMissedArticle(message: string): void {
+  playErrorBeep()
+  showTillFault(message, 6000)
+}
+
 /** A code sold nothing. Said until goods come onto the bill, lest it seems to be said of them. */
 export function showScanFault(
   message: string,

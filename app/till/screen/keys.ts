@@ -9,7 +9,7 @@ import { functionKeys, hasFunctionKeys } from '../keypad/functionKeys'
 import { handleBarcodeScan, handleKeyboardEnter } from '../search/enter'
 import { setAddingStock } from '../stock/addStock'
 import { createCommandKeys } from './commandKeys'
-import { hideOutOfStockBanner, showScanFault } from './feedback'
+import { hideOutOfStockBanner, showMissedArticle } from './feedback'
 import { moveFocus } from './moveFocus'
 import { isOutOfStockBannerVisible } from './Notices'
 import { clearSearch, closeLayer, hasDialogTheKeys } from './openLayers'
@@ -157,7 +157,7 @@ export function listenToKeys(till: Till): () => void {
       blockedUntil = 0
     } else if (isKnown(typed) || /\p{L}{2}/u.test(typed))
       // Whoever looks at the goods would take them for sold.
-      showScanFault(`${typed} came right after the payment. Enter it again to sell it.`, 6000)
+      showMissedArticle(`${typed} came right after the payment. Enter it again to sell it.`)
     return true
   }
 
