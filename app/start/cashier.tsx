@@ -76,6 +76,8 @@ function watchHealth(): void {
   }, RUNS_WELL_AFTER_MS)
   startOfflineDBUpkeep()
   whenIdle(startStorageMonitor, { atLatestMs: 8_000, otherwiseMs: 3_000 })
+  // The first figure that a browser writes takes it long: not when the shop is drawn.
+  whenIdle(() => void new Intl.NumberFormat(), { atLatestMs: 8_000, otherwiseMs: 3_000 })
 }
 
 /** Errors are always printed. The rest costs a weak till time, and is there for whoever asks for it. */

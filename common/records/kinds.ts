@@ -180,10 +180,7 @@ const TOLD_BY_SERVER = new Set<Kind | undefined>([
   ...(['stock_movements', 'transactions', 'cash_registers', 'expenses', 'customer_payments'] as const),
 ])
 
-/**
- * Devices tell each other of a change ahead of the server, but not of money, stock and rights: nobody has looked at it,
- * and whoever hears the id of a new bill before the server has it could send another one under it.
- */
+/** Devices tell each other of edits ahead of the server, but not of money, stock and rights: nobody has looked at it. */
 export const isToldByServer = (kind: Kind | undefined) => TOLD_BY_SERVER.has(kind)
 
 /** What every record carries. Times are ISO 8601 with milliseconds and `Z`. */

@@ -44,8 +44,9 @@ test('what is right, of an older form or unknown here stays the very same record
 })
 
 test('only where a picture belongs a text may be as long as one', () => {
-  const [customer_name, photo_url] = Array(2).fill(`data:image/png;base64,${'A'.repeat(1e6)}`)
-  expect(soundRecord('customers', { customer_name }).customer_name).toHaveLength(20_000)
+  const photo_url = `data:image/png;base64,${'A'.repeat(1e6)}`
+  for (const customer_name of [photo_url, JSON.stringify([photo_url])])
+    expect(soundRecord('customers', { customer_name }).customer_name).toHaveLength(20_000)
   expect(soundRecord('employees', { photo_url })).toEqual({ photo_url })
 })
 

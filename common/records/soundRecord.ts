@@ -67,8 +67,8 @@ function soundValue(form: string, value: unknown, holdsPicture: boolean): unknow
   if (Array.isArray(value)) return form.includes('l') ? value : null
   if (typeof value === 'object') return form.includes('s') ? value : null
   if (typeof value !== 'string') return /[ny]/.test(form) ? value : form === 't' ? String(value) : null
-  const isLong = value.length > LONGEST_TEXT && !(holdsPicture && value.startsWith('data:'))
-  if (isLong && !isStoredList(value)) return value.slice(0, LONGEST_TEXT)
+  const mayBeLong = (holdsPicture && value.startsWith('data:')) || (/[ls]/.test(form) && isStoredList(value))
+  if (value.length > LONGEST_TEXT && !mayBeLong) return value.slice(0, LONGEST_TEXT)
   if (isTyped || /^\s*[[{]/.test(value)) return value
   // Older records hold a single picture without its list.
   return form === 'l' && value !== '' ? [value] : null

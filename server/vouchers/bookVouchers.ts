@@ -154,13 +154,18 @@ export async function readTokens(
   const rows = await records.query<RecordRow>(
     `select * from exchange_tokens token
       where business_id = $1 and data->>'token_id' = any($2) and deleted_at is null
-        and (data->>'status' is distinct from 'completed' or data->>'new_bill_number' = any($3))
+        and data->>'status' is distinct from 'cancelled'
+        and (data->>'status' is distinct from 'completed' or data->>'spent_on' = any($5)
+             or (data->>'spent_on' is null and data->>'new_bill_number' = any($3)))
         and not exists (
           select from sale_items line
            where line.business_id = $1 and line.data->>'exchange_token_id' = token.data->>'token_id'
              and line.deleted_at is null and line.data->>'line_total' like '-%'
              and line.data->>'sale_id' <> all($4))`,
-    [businessId, ids, bills.map(({ sale_number }) => String(sale_number)), bills.map(({ id }) => String(id))],
+    [
+      ...[businessId, ids, bills.map(({ sale_number }) => String(sale_number))],
+      ...[bills.map(({ id }) => String(id)), bills.map(({ local_id }) => String(local_id))],
+    ],
   )
   const spent = new Map<string, SpentToken>()
   for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {

@@ -42,14 +42,7 @@ test('records are stored together with their changes, or not at all', async () =
   await expect(refused).rejects.toThrow('No')
   expect(await contents()).toMatchObject({ tables: [], outbox: [] })
   await expectAllOrNothing(() => saveRecords(addSupplierWithBill), 3)
-  const data = { business_id: 1, branch_id: 2, _p2p_provisional: true }
-  expect(heard).toMatchObject({
-    pushes: [{ count: 2 }],
-    relays: [
-      { entity: 'supplier', data },
-      { entity: 'supplier_bill', data },
-    ],
-  })
+  expect(heard).toEqual({ pushes: [{ count: 2 }], relays: [] })
 })
 
 test('steps that nobody awaits are stored all the same, each on top of the last', async () => {
@@ -112,14 +105,19 @@ test('whoever works in two businesses has a name in both, whichever of them sent
 })
 
 test('a secret is sent to the server alone and lies on no record', async () => {
+  await fill({ tables: [row('suppliers', 7)] })
   const heard = listen()
   await saveRecords(async records => {
     const one = await records.create('suppliers', { supplier_name: 'Perera' }, { sendOnly: { a: 'secret' } })
-    await records.update('suppliers', one, { city: 'Galle' }, { sendOnly: { b: 'secret' } })
+    for (const each of [one, 7])
+      await records.update('suppliers', each, { city: 'Galle' }, { sendOnly: { b: 'secret' } })
   })
   const { tables, outbox } = await contents()
-  expect(outbox).toMatchObject([{ data: { a: 'secret', b: 'secret', city: 'Galle' } }])
-  expect(heard.relays).toHaveLength(2)
+  expect(outbox).toMatchObject([
+    { data: { a: 'secret', b: 'secret', city: 'Galle' } },
+    { data: { b: 'secret' } },
+  ])
+  expect(heard.relays).toHaveLength(1)
   expect(JSON.stringify([tables, heard])).not.toContain('secret')
 })
 

@@ -60,15 +60,14 @@ export function announceQueued(tx: WriteTransaction, origin: Origin, change: Out
   })
 }
 
-/** The server may still refuse a bulk edit as a whole. */
-function mayRelay({ entity, relay, bulk_edit_id }: OutboxChange): boolean {
-  return relay !== false && !bulk_edit_id && !isToldByServer(kindNamed(entity))
+/** The server may still refuse a bulk edit as a whole, and new records are told by it alone. */
+function mayRelay({ entity, entity_id, relay, bulk_edit_id }: OutboxChange): boolean {
+  return relay !== false && isServerId(entity_id) && !bulk_edit_id && !isToldByServer(kindNamed(entity))
 }
 
 /** Tells the other devices of something that is stored here. By itself only for what is not queued in this form. */
 export function relayPeerChangeNow({ business_id, branch_id }: Origin, change: OutboxChange): void {
   const { entity, action, entity_id, local_id = null } = change
-  const isKnown = isServerId(entity_id)
   // A photo is too large to go ahead: it comes from the server, by its address.
   const fields = Object.entries(change.relay || change.data || {}).filter(
     ([, value]) => embeddedIn(value).length === 0,
@@ -76,14 +75,8 @@ export function relayPeerChangeNow({ business_id, branch_id }: Origin, change: O
   emitAppEvent('changeCommitted', {
     entity,
     action,
-    entity_id: isKnown ? Number(entity_id) : local_id,
+    entity_id: Number(entity_id),
     local_id,
-    data: {
-      business_id,
-      branch_id,
-      ...Object.fromEntries(fields),
-      ...(local_id && { local_id }),
-      ...(!isKnown && { _p2p_provisional: true }),
-    },
+    data: { business_id, branch_id, ...Object.fromEntries(fields), ...(local_id && { local_id }) },
   })
 }

@@ -8,7 +8,6 @@ import { getMeta } from '../../storage/database/meta'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry, TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { applyTrueRows } from '../apply/applyTrueRows'
 import type { ServerRow } from '../apply/readIncoming'
 import { kindOf } from './batches'
@@ -110,22 +109,10 @@ async function fetchDoubtful(): Promise<void> {
     if (!answer.ok) return
     const unwanted = asked.filter(doubt => doubt.isUnwanted)
     const isWhole = await applyTrueRows(answer.data.rows, { unwanted, askedAt, isCurrent })
-    withdrawFromPeers(business_id, unwanted, answer.data.rows)
     const keys = new Set(asked.map(({ key }) => key))
     // The server sends a cancelled one round once: each further round could overtake the answer again.
     const whatRemains = (doubt: Doubt) =>
       !keys.has(doubt.key) ? doubt : isWhole ? [] : { ...doubt, is_cancelled: false }
     await writeTogether(['meta'], tx => rewrite(tx, all => all.flatMap(whatRemains)))
   }
-}
-
-/** The server cannot take back a record that it never had: whoever heard of it by a relay hears of its end so too. */
-function withdrawFromPeers(
-  business_id: number,
-  unwanted: readonly Doubt[],
-  known: readonly ServerRow[],
-): void {
-  for (const { kind, local_id } of unwanted)
-    if (!known.some(({ data }) => data?.local_id === local_id))
-      relayPeerChangeNow({ business_id }, { entity: kind, action: 'delete', local_id })
 }

@@ -140,15 +140,21 @@ export async function spendTokens(records: RecordWriter, bill: Fields, lines: un
   if (ids.length === 0) return
   const { business_id, sale_number: new_bill_number, cash_register_id, register_number } = bill
   const rows = await records.query<RecordRow>(
-    `select * from exchange_tokens where business_id = $1 and lower(data->>'token_id') = any($2)
-        and data->>'status' = 'pending' and deleted_at is null`,
-    [business_id, ids],
+    `select * from exchange_tokens where business_id = $1 and lower(data->>'token_id') = any($2) and deleted_at is null
+        and (data->>'status' = 'pending'
+             or (data->>'status' = 'completed' and data->>'new_bill_number' = $3 and data->>'spent_on' is null))`,
+    [business_id, ids, String(new_bill_number)],
   )
   const completed_at = records.time.toISOString()
+  // Any bill may bear the number of another one.
+  const spent_on = bill.local_id
   const changes = { status: 'completed', new_bill_number, cash_register_id, register_number, completed_at }
   await records.updateAll(
     'exchange_tokens',
-    rows.map(row => ({ record: toRecord<'exchange_tokens'>(row), changes })),
+    rows.map(row => ({
+      record: toRecord<'exchange_tokens'>(row),
+      changes: row.data.status === 'completed' ? { spent_on } : { ...changes, spent_on },
+    })),
   )
 }
 
@@ -160,7 +166,8 @@ export const exchangeTokens: Effects = {
     const tokens = []
     for (const row of rows) {
       const status = ['completed', 'cancelled'].includes(String(row.status)) ? row.status : 'pending'
-      tokens.push({ ...row, status, ...(await fitToBill(records, row)) })
+      const fitted = status === 'cancelled' ? { sale_id: null } : await fitToBill(records, row)
+      tokens.push({ ...row, status, ...fitted })
     }
     return records.createAll(tokens)
   },

@@ -68,11 +68,13 @@ const namesOf = (register: ShopRecord | undefined) =>
 export async function liesInDrawer(records: RecordWriter, bill: Pick<ShopRecord, 'business_id'> & Fields) {
   const number = extractRegisterNumber(bill)
   if (!number && !bill.names_no_register) return true
+  const drawers = 'select from cash_registers where business_id = $1 and branch_id = $2'
   const [found] = await records.query<{ is_there: boolean }>(
-    `select exists (select from cash_registers
-                     where business_id = $1 and branch_id = $2 and lower(data->>'register_number') = $3)
-         or not exists (select from cash_registers where business_id = $1 and branch_id = $2) as is_there`,
-    [bill.business_id, bill.branch_id, plainText(number)],
+    number
+      ? `select exists (${drawers} and lower(data->>'register_number') = $3) as is_there`
+      : // Older shops have sold without any.
+        `select not exists (${drawers}) as is_there`,
+    [bill.business_id, bill.branch_id, ...(number ? [plainText(number)] : [])],
   )
   return found?.is_there === true
 }

@@ -6,7 +6,8 @@ import { ENTRY_LISTS, mergeCashEntries, movedCents } from '../../../common/regis
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { sellLateVouchers } from '../../vouchers/bookVouchers'
-import { figuresOfClose, readTakings } from './closeFigures'
+import type { RecordWriter } from '../write'
+import { figuresOfClose, readTaken } from './closeFigures'
 import type { Effects, Fields } from './effects'
 import { fitWaitingTokens } from './exchangeTokens'
 import { knownBy } from './find'
@@ -40,13 +41,7 @@ export const cashRegisters: Effects = {
     const registers = await records.createAll(
       rows.map(({ expected_balance_change, ...register }) => register),
     )
-    // Another till may have sold into it before this one could tell of it.
-    for (const register of registers) {
-      const sales = await readTakings(records, 'sales', register)
-      await sellLateVouchers(records, sales)
-      await fitWaitingTokens(records, sales)
-    }
-    return registers
+    return Promise.all(registers.map(register => bookEarlier(records, register)))
   },
 
   async change(records, register, { expected_balance_change, ...sent }) {
@@ -78,6 +73,17 @@ export const cashRegisters: Effects = {
     const others = Array.isArray(register.other_closes) ? register.other_closes : []
     return { ...merged, other_closes: [...others, changes] }
   },
+}
+
+/** Another till may have sold into a drawer before this one could tell of it. */
+async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise<ShopRecord> {
+  const taken = await readTaken(records, register)
+  if (Object.values(taken).every(rows => rows.length === 0)) return register
+  await sellLateVouchers(records, taken.sales)
+  await fitWaitingTokens(records, taken.sales)
+  return isClosed(register)
+    ? records.update('cash_registers', register, await figuresOfClose(records, register))
+    : register
 }
 
 const timeOrNone = (time: unknown) => (time === 'null' || time === '' ? null : time)

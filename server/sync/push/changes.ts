@@ -132,7 +132,7 @@ const SOLD: readonly Kind[] = [
 
 const NOT_OWN = new Set([
   ...['id', 'server_id', 'pk', 'table', 'entity', 'business_id', 'branch_id', 'local_id', 'updated_at'],
-  ...['sent_by', 'names_no_register'],
+  ...['sent_by', 'names_no_register', 'spent_on'],
   ...['password', 'password_hash'],
 ])
 

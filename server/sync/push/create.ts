@@ -10,7 +10,15 @@ import { findRecord } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
 import { type Change, timeOf } from './changes'
 import { applied, type Outcome } from './outcome'
-import { mayPublish, PUBLISHES, refuseWipedBranch, requireBranch, requireWriter, type Work } from './work'
+import {
+  mayPublish,
+  mayReach,
+  PUBLISHES,
+  refuseWipedBranch,
+  requireBranch,
+  requireWriter,
+  type Work,
+} from './work'
 
 /**
  * Creates of one kind and business. One that was applied before gives the same answer as then and does nothing. All
@@ -26,7 +34,7 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   for (const localId of localIdsOf(changes)) {
     const id = known.has(localId) ? undefined : FORMER_ID.exec(localId)?.[1]
     const record = id && (await findRecord(records, kind as 'sales', place.business_id, Number(id)))
-    if (record) known.set(localId, record)
+    if (record && mayReach(work.member, record, kind)) known.set(localId, record)
   }
 
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))

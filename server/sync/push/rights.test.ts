@@ -97,15 +97,16 @@ test('every kind and action, with and without its right, by push and by relay', 
     ]
     for (const [right, change] of cases) {
       const name = `${entity} ${change.action} ${Object.keys(change.data ?? {})[0]}`
+      const isTold = change.action !== 'create' && !isToldByServer(kind)
       expect(await tryBoth(change), name).toEqual({
         push: right === ALL,
-        relay: right === ALL && !isToldByServer(kind),
+        relay: right === ALL && isTold,
       })
       if (!right) continue
       await grant(right)
       expect(await tryBoth(change), `${name} with ${right}`).toEqual({
         push: true,
-        relay: !isOfPeople && !isToldByServer(kind),
+        relay: !isOfPeople && isTold,
       })
       await grant()
     }

@@ -54,11 +54,12 @@ test('a change goes straight to whoever may see it, from whoever may write it', 
     records.create('employees', { business_id, branch_id: second }),
   )
   till.socket.send({ ...relay('employee', { branch_id: 0, is_cashier_admin: 1 }), entity_id: far.id })
-  // Money is the server's to tell, and so is a balance.
-  till.socket.send(relay('sale', { total: 1 }))
-  for (const entity of ['exchange_token', 'sale', 'customer_payment', 'stock_movement'])
-    till.socket.send({ ...relay(entity, { amount: 5 }), action: 'create', entity_id: 'made-up' })
-  const held = { ...relay('held_bill', { total: 5 }), action: 'create', entity_id: 'new' }
+  // Money is the server's to tell, and so are new records and balances.
+  for (const entity of ['sale', 'customer_payment', 'stock_movement'])
+    till.socket.send(relay(entity, { amount: 5 }))
+  for (const action of ['create', 'update'])
+    till.socket.send({ ...relay('held_bill', {}), action, entity_id: 'new' })
+  const held = relay('held_bill', { total: 5 })
   const secret = { pos_cashier_pin: '1234', pos_cashier_pin_hash: '$2b', current_balance: 9 }
   till.socket.send({ ...held, data: { ...held.data, ...secret } })
   // Whoever made a record is no matter of an edit.
@@ -87,7 +88,7 @@ test('neither a relay nor a push brings a page what it cannot draw', async () =>
       data: { business_id, branch_id, ...odd },
     }
     if (!isToldByServer(kind as Kind)) {
-      office.socket.send({ type: 'relay_change', ...change, entity_id: change.local_id })
+      office.socket.send({ type: 'relay_change', ...change, action: 'update', entity_id: 5 })
       const told = (await other.socket.next('relay_change')).data as Record<string, unknown>
       expect(
         texts.filter(name => told[name]),

@@ -120,12 +120,14 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
   if (businessId !== place.businessId) return null
   try {
     const change = readChange({ ...message, data: { ...sent, business_id: businessId } }, socket.session)
-    if (isToldByServer(change.kind)) return null
+    // Whoever heard the id of a new record before it is stored could send something else under it.
+    const isKnown = change.action !== 'create' && change.serverId !== null
+    if (!isKnown || isToldByServer(change.kind)) return null
     const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)
     if (!(await mayRelay(database, member, change, data, branchId))) return null
     // What somebody has made stays his.
-    if (change.action !== 'create') delete data.created_by
+    delete data.created_by
     // Peers store it before the server has seen it.
     return { businessId, branchId, from: id, message: { ...message, data: soundWhole(change.kind, data) } }
   } catch (error) {
@@ -134,23 +136,21 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
   }
 }
 
-/** Peers lay it over whichever record one of its ids names, so that even a "create" may be an edit there. */
+/** Peers lay it over whichever record one of its ids names. */
 async function mayRelay(
   database: Database,
   member: Member,
-  change: Change,
+  { kind, action, place, fields, sent }: Change,
   data: Record<string, unknown>,
   branchId: number | null,
 ): Promise<boolean> {
-  const { kind, action, place } = change
-  const { created_at, created_by, ...fields } = change.fields
-  const edit = { kind, action: action === 'create' ? 'update' : action, fields } as const
-  if (action === 'create' && !mayWrite(member, change)) return false
+  const { created_at, created_by, ...edited } = fields
+  const edit = { kind, action, fields: edited } as const
   // What all branches hear may name a record of a branch that is closed to him.
   const mayEdit = mayWrite(member, edit)
   if (mayEdit && branchId !== null) return true
 
-  const names = [change.sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
+  const names = [sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
   const named = [
     ...(await findRecords(
       database,
@@ -160,8 +160,7 @@ async function mayRelay(
     )),
     ...(await findByLocalIds(database, kind, place.business_id, names)).values(),
   ]
-  // A device hears the id of a new record only once the server has it.
-  if (named.length === 0) return action === 'create' ? !names.some(isServerId) : mayEdit
+  if (named.length === 0) return mayEdit
   return named.every(stored => mayReach(member, stored, kind) && mayWrite(member, edit, stored))
 }
 
