@@ -183,6 +183,15 @@ test.each([
   },
 )
 
+test('a drawer that arrives closed is held to the bills that came before it', async () => {
+  const { push, addProduct, stored } = await pushingShop()
+  await push([sale(await addProduct(), 2, { cash_register_id: 'REG-1', payment_method: 'cash' })])
+  const closed = { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 100, difference: 0 }
+  const data = { ...opening, ...closed, register_number: 'REG-1', opened_at: minutesAgo(60) }
+  await push([{ entity: 'cash_registers', action: 'create', local_id: 'drawer', data }])
+  expect(await stored('cash_registers')).toMatchObject([{ expected_balance: 400, difference: -300 }])
+})
+
 test('what was sold before a count and paid out after it is missing from neither', async () => {
   const { update, register, push, addProduct } = await openDrawer()
   const at = (created_at: string) => ({ created_at, cash_register_id: 'REG-1', payment_method: 'cash' })

@@ -185,6 +185,24 @@ test('goods that came back pay for one voucher, however many bills name their ex
   expect(found.map(({ status }) => status)).toEqual(['active', 'unsold', 'unsold', 'unsold'])
 })
 
+test.each([
+  ['under the number of the first one', 'pending', { sale_number: 'same00' }, ['active', 'unsold']],
+  ['when it was cancelled', 'cancelled', {}, ['unsold', 'unsold']],
+])('a token pays for no further voucher %s', async (_, status, fields, ends) => {
+  const { generate, push, lookUp } = await voucherShop()
+  const vouchers = await generate(2)
+  const line = { local_id: 'radio', product_name: 'Radio', quantity: 1, line_total: 1000 }
+  const sold = sale(0, 1, { total_amount: 1000, items: [line] })
+  const products = [{ sale_item_local_id: 'radio', quantity: 1 }]
+  const data = { token_id: 'EXCH-1', local_sale_id: sold.local_id, amount: 1000, status, products }
+  await push([sold, { entity: 'exchange_token', action: 'create', local_id: 'EXCH-1', data }])
+  const back = { is_exchange_return: true, exchange_token_id: 'EXCH-1', quantity: -1, line_total: ' -1000' }
+  for (const { code } of vouchers)
+    await push([selling(code, {}, { ...fields, total_amount: 0, payments: [], items: [back] })])
+  const found = await Promise.all(vouchers.map(({ code }) => lookUp(code)))
+  expect(found.map(one => one.status)).toEqual(ends)
+})
+
 test('an edit that takes back the money for a voucher is told, also in the history of the voucher', async () => {
   const { generate, push, lookUp, get } = await voucherShop()
   const [{ code, id }] = await generate(1)
