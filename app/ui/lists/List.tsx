@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { isLowEndDevice } from '../../foundation/performance'
 import type { MenuItem } from '../layers/Menu'
 import { type ListForms, ListNotice } from './ListNotice'
 import { RenderWindow } from './RenderWindow'
@@ -12,12 +11,14 @@ interface ListProps<Item> extends ListForms {
   resetKey?: unknown
 }
 
+/** More than any screen holds would only keep a cheap device from showing the first ones. */
+const ROWS = { initialCount: 30, step: 60 }
+
 export function List<Item>({ items, getKey, renderItem, resetKey, ...forms }: ListProps<Item>) {
   if (items.length === 0) return <ListNotice {...forms} />
-  const [initialCount, step] = isLowEndDevice() ? [30, 30] : [60, 120]
   return (
     <div className="ui-list">
-      <RenderWindow {...{ items, initialCount, step, getKey, renderItem, resetKey }} />
+      <RenderWindow {...{ items, ...ROWS, getKey, renderItem, resetKey }} />
     </div>
   )
 }
