@@ -91,6 +91,8 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await press('Cash Out')
   await expect(dialog('Cash Out')).toBeHidden()
 
+  // Sooner it would be the second Enter of a scanner.
+  await page.waitForTimeout(250)
   await press('Close register')
   await typeInto(page.getByLabel('Rs. 100', { exact: true }), '12')
   await press('Close Register')

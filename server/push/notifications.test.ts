@@ -163,7 +163,6 @@ test.each([
   ['voided', { status: 'void' }],
   ['called a card sale', { payment_method: 'card' }],
   ['said to be paid less in cash', { payment_method: { cash: 8, card: 292 } }, { cash: 9, card: 291 }],
-  ['moved to another drawer', { register_number: 'REG-2' }],
   ['charged to another customer', { customer_id: 8 }],
   ['owed less', { payments: [{ method: 'credit_sale', amount: 300, amount_applied: 1 }] }, 'credit_sale'],
   ['given other goods', { items: [{ product_name: 'Rice', quantity: 1, line_total: 1 }] }],

@@ -183,13 +183,31 @@ test.each([
   },
 )
 
-test('a drawer that arrives closed is held to the bills that came before it', async () => {
-  const { push, addProduct, stored } = await pushingShop()
-  await push([sale(await addProduct(), 2, { cash_register_id: 'REG-1', payment_method: 'cash' })])
-  const closed = { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 100, difference: 0 }
-  const data = { ...opening, ...closed, register_number: 'REG-1', opened_at: minutesAgo(60) }
-  await push([{ entity: 'cash_registers', action: 'create', local_id: 'drawer', data }])
-  expect(await stored('cash_registers')).toMatchObject([{ expected_balance: 400, difference: -300 }])
+test.each([0, 5000])(
+  'a drawer that arrives closed is held to the bills that came before it, dated %i minutes ago',
+  async minutes => {
+    const { push, addProduct, stored } = await pushingShop()
+    const paid = { cash_register_id: 'REG-1', payment_method: 'cash', created_at: minutesAgo(minutes) }
+    await push([sale(await addProduct(), 2, paid)])
+    const closed = { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 100, difference: 0 }
+    const data = { ...opening, ...closed, register_number: 'REG-1', opened_at: minutesAgo(60) }
+    await push([{ entity: 'cash_registers', action: 'create', local_id: 'drawer', data }])
+    expect(await stored('cash_registers')).toMatchObject([{ expected_balance: 400, difference: -300 }])
+  },
+)
+
+test('an expense that is taken back after the count moves the drawer, whether its device says when or not', async () => {
+  const { push, register, update } = await openDrawer()
+  const spent = {
+    ...lunch,
+    local_id: 'lunch',
+    data: { cash_register_id: 'REG-1', amount: 50, payment_method: 'cash' },
+  }
+  await push([spent])
+  await update('a', { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 50 })
+  expect(await register()).toMatchObject({ difference: 0, cash_after_close: 0 })
+  await push([{ ...spent, action: 'delete' }])
+  expect(await register()).toMatchObject({ difference: 0, cash_after_close: 50 })
 })
 
 test('what was sold before a count and paid out after it is missing from neither', async () => {

@@ -44,6 +44,7 @@ async function isOfSecondClose(records: RecordWriter, row: NewRow): Promise<bool
   )
   if (readStoredList<Fields>(register?.other_closes).some(close => close.closed_at === register_closed_at))
     return true
+  if (register?.closed_at && register.closed_at === register_closed_at) return false
   // The register itself may be missing, or have come whole from both devices.
   const booked = await records.query(
     `select from transactions

@@ -6,6 +6,7 @@ import { findRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects } from './effects'
 import { expectLateCash } from './lateCash'
+import { refuseNegative } from './money'
 import { correctPaidAtClose } from './paidAtClose'
 
 async function findPayment(
@@ -43,6 +44,7 @@ export const expenses: Effects = {
   async create(records, rows) {
     const whole = []
     for (const row of rows) {
+      refuseNegative(row.amount)
       const payment = row.employee_id ? undefined : await findPayment(records, row, row.salary_payment_ref)
       const employee = isServerId(payment?.employee_id) && { employee_id: payment?.employee_id }
       // Registers find their expenses by any of these names.
@@ -56,6 +58,7 @@ export const expenses: Effects = {
   },
   /** Another device has given it another category meanwhile, which stands. */
   async change(records, record, changes) {
+    refuseNegative(changes.amount)
     if (!changes.salary_payment_ref || plainText(changes.category ?? record.category) === 'salary')
       return changes
     await deleteUnheld(records, { ...record, salary_payment_ref: null }, [changes.salary_payment_ref])

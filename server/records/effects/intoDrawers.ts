@@ -52,9 +52,12 @@ async function putIntoDrawer(
   const registers = found.get(key) ?? (await findNamed(records, row, names))
   found.set(key, registers)
   if (!isNamed) Object.assign(row, applyRegisterNumberToRow(null, { ...row, ...namesOf(registers[0]) }))
-  // Older registers may share a number.
-  const openedMs = Math.min(...registers.map(({ opened_at }) => getApiDateTimeMs(opened_at)))
-  if (registers.length > 0 && getApiDateTimeMs(row.created_at) < openedMs - DAY_MS)
+  // Older registers may share a number. One that is still on its way was opened lately, too.
+  const openedMs = Math.min(
+    ...registers.map(({ opened_at }) => getApiDateTimeMs(opened_at)),
+    records.time.getTime(),
+  )
+  if (getApiDateTimeMs(row.created_at) < openedMs - DAY_MS)
     row.created_at = new Date(Math.max(openedMs, madeMs(row))).toISOString()
 }
 

@@ -1,9 +1,15 @@
 import type { BalanceMove } from '../../../common/ledger/ledger'
 import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
+import { Refusal } from '../../http/refusal'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects } from './effects'
+
+/** No form takes it, and it would come off the totals of what was paid. */
+export function refuseNegative(amount: unknown): void {
+  if (readCents(amount) < 0) throw new Refusal(422, 'The amount cannot be below 0')
+}
 
 /** What an account holds is worked out here, from its opening balance on. */
 export const balanceHolder: Effects = {

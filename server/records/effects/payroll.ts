@@ -6,6 +6,7 @@ import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects } from './effects'
 import { findAlike } from './find'
+import { refuseNegative } from './money'
 
 /** The rules of loans read every field with care, whatever a device has put there. */
 const termsOf = (fields: object): Partial<LoanFields> => fields
@@ -47,6 +48,7 @@ export const salaryPayments: Effects = {
   },
   /** A loan that was made and paid on without a network arrives before its payments. */
   async create(records, rows) {
+    for (const { advance_payment } of rows) refuseNegative(advance_payment)
     const payments = await records.createAll(rows)
     for (const { business_id, branch_id, loan_id } of payments.filter(one => isServerId(one.loan_id))) {
       const loan = await findRecord(records, 'employee_loans', business_id, Number(loan_id))
@@ -56,6 +58,10 @@ export const salaryPayments: Effects = {
       await records.update('employee_loans', loan, { repayments })
     }
     return payments
+  },
+  change(_records, _payment, changes) {
+    refuseNegative(changes.advance_payment)
+    return changes
   },
 }
 

@@ -6,10 +6,10 @@ import { unique } from '../../testing'
 import { catchUp, emptyCopy } from '../stream/testing'
 import { pushingShop, type Sent, sale } from './testing'
 
-/** A shop with a cashier who has no right at all, and a second device that hears what he relays. */
+/** A shop with a cashier who has no right at all, and a second device of his that hears what he relays. */
 async function openShop() {
   const shop = await pushingShop()
-  const { server, businessId, branchId, owner, push, place } = shop
+  const { server, businessId, branchId, push, place } = shop
   const cashier = await hire(server, businessId, branchId, 'cashier')
   const membership = (await shop.stored('business_users')).find(one => one.user_id === cashier.person.id)
   const grant = (...rights: string[]) => {
@@ -22,7 +22,7 @@ async function openShop() {
   const address = await server.listen()
   const connect = (caller: Caller) =>
     catchUp(address, caller, { ...emptyCopy(), since: '2026-01-01T00:00:00' })
-  const [till, peer] = [await connect(cashier), await connect(owner)]
+  const [till, peer] = [await connect(cashier), await connect(cashier)]
 
   /** Relays keep their order, so a mark that everybody may send shows that the one before it was dropped. */
   const isRelayed = async ({ entity_id, local_id, data, ...change }: Sent) => {

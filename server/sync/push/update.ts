@@ -45,13 +45,12 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
   const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
   if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
-  if (changes && sent.madeAt && IN_A_DRAWER.includes(kind))
-    await expectLateCash(records, [after], sent.madeAt)
+  const at = sent.madeAt ?? records.time.toISOString()
+  if (changes && IN_A_DRAWER.includes(kind)) await expectLateCash(records, [after], at)
   await awaitReferences(records, [{ kind, record: after }])
   // Exchange tokens wait for their goods, which an edit may have brought.
   if (kind === 'sales' && after.local_id) work.created.push({ kind, localId: after.local_id, id: after.id })
   await rememberChange(records, record, { key, names: Object.keys(changes ?? {}), by: deviceId })
-  const at = sent.madeAt ?? records.time.toISOString()
   if (changes) work.happened.push({ kind, record: after, before: record, sent: change.fields, at })
 
   const refused = changes ? kept : Object.keys(change.fields)
@@ -82,7 +81,7 @@ function editedFields({ kind, action, fields, madeAt }: Change, now: Date): Fiel
   const { created_at, made_at, delete_made_at, created_by, deleted_at, ...others } = fields
   if (action === 'delete' || deleted_at) {
     // Until then its money lay in the drawer.
-    const whenMade = IN_A_DRAWER.includes(kind) && { delete_made_at: madeAt }
+    const whenMade = IN_A_DRAWER.includes(kind) && { delete_made_at: madeAt ?? now.toISOString() }
     return { ...others, ...whenMade, deleted_at: now.toISOString() }
   }
   return deleted_at === null && kind === 'bank_account_profiles' ? { ...others, deleted_at } : others

@@ -27,13 +27,25 @@ async function openShop() {
     till: await connect(staff[0]),
     other: await connect(staff[1]),
     elsewhere: await connect(staff[2]),
+    /** The second one of whoever stands at the till. */
+    phone: await connect(staff[0]),
   }
-  const office = await connect(owner)
-  return { server, address, database: server.database, business_id, branch_id, second, office, ...devices }
+  const [office, home] = [await connect(owner), await connect(owner)]
+  return {
+    server,
+    address,
+    database: server.database,
+    business_id,
+    branch_id,
+    second,
+    office,
+    home,
+    ...devices,
+  }
 }
 
-test('a change goes straight to whoever may see it, from whoever may write it', async () => {
-  const { server, address, business_id, branch_id, second, till, other, elsewhere } = await openShop()
+test('an edit goes straight to the other devices of whoever may write it, and to nobody else', async () => {
+  const { server, address, business_id, branch_id, second, till, phone, other, elsewhere } = await openShop()
   const stranger = await newShop(server)
   const strange = await catchUp(address, stranger.owner, { ...emptyCopy(), since: '2026-01-01T00:00:00' })
 
@@ -65,15 +77,14 @@ test('a change goes straight to whoever may see it, from whoever may write it', 
   // Whoever made a record is no matter of an edit.
   till.socket.send(relay('customer', { created_by: 1 }))
 
-  expect(await other.socket.next('relay_change')).toEqual(held)
-  expect(await other.socket.next('relay_change')).toEqual(relay('customer', {}))
-  expect(await elsewhere.socket.next('relay_change')).toEqual(relay('customer', {}))
-  for (const { waiting } of [till.socket, strange, other.socket, elsewhere.socket])
+  expect(await phone.socket.next('relay_change')).toEqual(held)
+  expect(await phone.socket.next('relay_change')).toEqual(relay('customer', {}))
+  for (const { waiting } of [till.socket, phone.socket, strange, other.socket, elsewhere.socket])
     expect(waiting.filter(message => message.type === 'relay_change')).toEqual([])
 })
 
 test('neither a relay nor a push brings a page what it cannot draw', async () => {
-  const { database, business_id, branch_id, office, other } = await openShop()
+  const { database, business_id, branch_id, office, home } = await openShop()
   const { carried, ...kinds } = FIELD_FORMS
   for (const [kind, text] of Object.entries(kinds)) {
     const texts = [...text.matchAll(/\b([a-z]\w*):[tny]+(?= |$)/g)]
@@ -89,7 +100,7 @@ test('neither a relay nor a push brings a page what it cannot draw', async () =>
     }
     if (!isToldByServer(kind as Kind)) {
       office.socket.send({ type: 'relay_change', ...change, action: 'update', entity_id: 5 })
-      const told = (await other.socket.next('relay_change')).data as Record<string, unknown>
+      const told = (await home.socket.next('relay_change')).data as Record<string, unknown>
       expect(
         texts.filter(name => told[name]),
         kind,

@@ -128,8 +128,10 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
     if (!(await mayRelay(database, member, change, data, branchId))) return null
     // What somebody has made stays his.
     delete data.created_by
-    // Peers store it before the server has seen it.
-    return { businessId, branchId, from: id, message: { ...message, data: soundWhole(change.kind, data) } }
+    // Devices store it before the server has seen it, which may never happen: it reaches those of its sender alone.
+    const personId = socket.session.person.id
+    const told = { ...message, data: soundWhole(change.kind, data) }
+    return { businessId, branchId, personId, from: id, message: told }
   } catch (error) {
     if (error instanceof Refusal) return null
     throw error
