@@ -59,7 +59,5 @@ export function createScannerKeys() {
     cameAtOnce: () => wasAtOnce,
     /** So many keys came so fast that no hand has typed them. */
     isScanning: () => run.length >= SHORTEST_CODE,
-    /** Whether a key at this time may go on with what the last one belonged to. */
-    goesOn: (at: number) => at - lastAt < LONGEST_SCANNER_PAUSE_MS,
   }
 }

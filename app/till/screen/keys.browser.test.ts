@@ -282,8 +282,11 @@ test('a code that is typed across the end of that time is told whole, and sells 
   openLayer(till, 'saleComplete', {} as never)
   await new Promise(resolve => setTimeout(resolve, 1900))
   press('1')
-  await new Promise(resolve => setTimeout(resolve, 200))
-  await typeByHand('7', 'Enter')
+  // With one finger.
+  await new Promise(resolve => setTimeout(resolve, 600))
+  press('7')
+  await new Promise(resolve => setTimeout(resolve, 600))
+  press('Enter')
   expect([lines(), heard]).toEqual([[], [expect.stringContaining('17 came right after')]])
   await typeByHand('1', '7', 'Enter')
   expect(lines()).toEqual([['Soap', 1]])

@@ -16,6 +16,7 @@ import { clearSearch, closeLayer, hasDialogTheKeys } from './openLayers'
 import { setSearchText, type Till } from './tillStore'
 
 const BLOCKED_AFTER_SALE_MS = 2000
+const SHIFTS = /^(Shift|CapsLock|AltGraph)$/
 
 export const SEARCH_FIELD_ID = 'till-search'
 const isSearchField = (target: EventTarget | null): target is HTMLInputElement =>
@@ -55,7 +56,8 @@ export function listenToKeys(till: Till): () => void {
   const typing = collectTyping(till)
   let enteredAt = Number.NEGATIVE_INFINITY
   let blockedUntil = 0
-  let isDropping = false
+  let dropped = ''
+  let droppedAt = Number.NEGATIVE_INFINITY
 
   /** True when the till writes the character itself. In the middle of a text the field knows better where it goes. */
   function takeCharacter({ key, code, repeat, target, timeStamp }: KeyboardEvent): boolean {
@@ -138,18 +140,27 @@ export function listenToKeys(till: Till): () => void {
     return run !== undefined
   }
 
-  /** True while keys are left over from the payment. A scan among them is the next customer's. */
+  /**
+   * True while keys are left over from the payment. A scan among them is the next customer's. What a hand has begun then
+   * belongs to them up to its end: the last digits alone would sell another article.
+   */
   function isLeftOver({ key, timeStamp }: KeyboardEvent): boolean {
-    if (key.length > 1 && key !== 'Enter') return false
-    isDropping = timeStamp < blockedUntil || (isDropping && scanner.goesOn(timeStamp))
-    if (!isDropping) return false
+    if (key.length > 1 && key !== 'Enter') {
+      if (!SHIFTS.test(key)) dropped = ''
+      return false
+    }
+    const goesOn = dropped !== '' && timeStamp - droppedAt < BLOCKED_AFTER_SALE_MS
+    if (timeStamp >= blockedUntil && !goesOn) return false
+    droppedAt = timeStamp
     if (key !== 'Enter') {
       scanner.add(key, timeStamp)
+      // "+" and "." end what was typed before them.
+      dropped = /[\p{L}\p{N}]/u.test(key) ? dropped + key : ''
       return true
     }
-    isDropping = false
     const code = readScan(timeStamp)
-    const typed = scanner.withPauses()
+    const typed = [dropped, scanner.withPauses()].find(isKnown) ?? dropped
+    dropped = ''
     if (code !== null) {
       handleBarcodeScan(till, code)
       enteredAt = timeStamp
@@ -167,7 +178,7 @@ export function listenToKeys(till: Till): () => void {
     if (isLeftOver(event)) return true
     if (key === ' ' && isButton(target)) return false
     if (key.length === 1) return takeCharacter(event)
-    if (/^(Shift|CapsLock|AltGraph)$/.test(key)) return false
+    if (SHIFTS.test(key)) return false
 
     commands.cancel()
     typing.write()

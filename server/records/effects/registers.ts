@@ -38,6 +38,8 @@ export const cashRegisters: Effects = {
   ...knownBy('cash_registers', 'register_number'),
   isWhole: data => Boolean(data.register_number && data.opened_at),
   async create(records, rows) {
+    // A float below nothing would hide as much of the takings.
+    for (const row of rows) for (const name of OPENING) if (readCents(row[name]) < 0) row[name] = 0
     const registers = await records.createAll(
       rows.map(({ expected_balance_change, ...register }) => register),
     )
