@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { isCreditMethod } from '../../../common/customers/credit'
 import { formatQuantity, readCents, sumOf, toRupees } from '../../../common/money'
 import { soldPerProduct } from '../../../common/products/stock'
@@ -58,13 +59,24 @@ export async function billOrder(
     linesByBranch.set(branch.id, [...(linesByBranch.get(branch.id) ?? []), line])
   }
 
-  const rows = [...linesByBranch].map(([branchId, lines], index) =>
-    billRow(order, by, branchId, index === 0 ? [...lines, ...chargeLines(agreed)] : lines),
-  )
-  const missing = rows.filter(({ local_id }) => !billed.has(String(local_id)))
-  const bills = [...billed.values(), ...(await bookSales(records, missing))]
+  const kept: ShopRecord[] = []
+  const missing: NewRow[] = []
+  for (const [index, [branchId, goods]] of [...linesByBranch].entries()) {
+    const lines = index === 0 ? [...goods, ...chargeLines(agreed)] : goods
+    const id = billIdOf(order, branchId)
+    const row = billRow(order, by, branchId, lines, id)
+    const bill = billed.get(id)
+    if (bill && soldCents(bill) === soldCents(row)) kept.push(bill)
+    // Orders are counted, so that anybody can send a bill of that name for less.
+    else missing.push(bill ? billRow(order, by, branchId, lines, `${id}-${randomUUID()}`) : row)
+  }
+  const bills = [...kept, ...(await bookSales(records, missing))]
   return bills.map(({ id, sale_number }) => ({ id, sale_number: String(sale_number) }))
 }
+
+/** Before any edit. */
+const soldCents = ({ original_bill_data, total_amount }: Record<string, unknown>) =>
+  readCents(Object(original_bill_data).total_amount ?? total_amount)
 
 function requireStock(product: ShopRecord, name: string, wanted: number): void {
   const stock = readNumber(product.stock) ?? 0
@@ -100,7 +112,13 @@ function chargeLines({ packing_charge, delivery_charge, delivery_option_name }: 
 const methodOf = ({ payment_method }: Agreed) => payment_method?.trim().toLowerCase() || ONLINE_ORDER
 
 /** As a till would send it, but of no register: the money never lay in a drawer. */
-function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayloadItem[]): NewRow {
+function billRow(
+  order: OrderRow,
+  by: Person,
+  branch_id: number,
+  items: SalePayloadItem[],
+  localId: string,
+): NewRow {
   const { business_id, order_number, agreed } = order
   const lines = items.map(toBillLine).map(line => ({ ...line, ...costAt(line, line.unitCost) }))
   const amount = toRupees(sumOf(lines, line => line.totalCents))
@@ -118,7 +136,7 @@ function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayl
     cashierId: by.id,
     cashierName: by.full_name || by.username,
     registerNumber: null,
-    localId: billIdOf(order, branch_id),
+    localId,
     now: new Date().toISOString(),
   })
   return { ...payload, kind: 'sales' }

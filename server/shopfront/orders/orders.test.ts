@@ -220,13 +220,23 @@ test('in a restored backup an order waits once more, and takes the bill that a t
   const { ask, soap, orders, move, stored, stockOf, push, branchId } = await shopWithSoap()
   await ask('/orders', orderOf(soap, 10, { delivery_charge: 0 }))
   const local_id = `shop-order-${(await orders())[0].id}-${branchId}`
-  await push([{ ...sale(soap, 10, { is_recovered: true }), local_id }])
+  await push([{ ...sale(soap, 10, { is_recovered: true, total_amount: 1550 }), local_id }])
 
   const { fulfillment } = (await move('confirmed')).body
   expect(await stored('sales')).toMatchObject([{ id: fulfillment.sale_id, local_id }])
   expect(await stockOf(soap)).toBe(0)
   await move('cancelled')
   expect([await stored('sales'), await stockOf(soap)]).toEqual([[], 10])
+})
+
+test('a bill of Rs. 1 under the name of an order takes the place of none', async () => {
+  const { ask, soap, orders, move, stored, stockOf, push, branchId } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 10, { delivery_charge: 0 }))
+  const local_id = `shop-order-${(await orders())[0].id}-${branchId}`
+  await push([{ ...sale(soap, 1, { total_amount: 1, items: [] }), local_id }])
+  await move('confirmed')
+  expect((await stored('sales')).map(({ total_amount }) => total_amount)).toEqual([1, 1550])
+  expect(await stockOf(soap)).toBe(0)
 })
 
 test('once a clock that ran a month ahead is right again, edits of two devices and new bills have true times', async () => {
