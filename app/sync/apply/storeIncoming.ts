@@ -9,7 +9,7 @@ import type { IncomingRow, Road } from './readIncoming'
 import { doublesOf, PORTION_STORES, type StoredRow, storePortion } from './storePortion'
 
 /** A cashier who pays a bill meanwhile waits for one portion at most. */
-const ROWS_PER_PORTION = 250
+const ROWS_PER_PORTION = 150
 
 export interface ApplyOptions {
   road: Road
