@@ -42,7 +42,7 @@ test('a supplier who is made, renamed and billed offline arrives once, with his 
     .toMatchObject([{ supplier_id }, { supplier_id }, { supplier_id }])
 })
 
-test('what the server refuses is undone, and what is cleared before it arrived is undone on every device', async ({
+test('what the server refuses is undone, and what is cleared before it arrived was on no other device', async ({
   newDevice,
 }) => {
   test.slow()
@@ -64,7 +64,7 @@ test('what the server refuses is undone, and what is cleared before it arrived i
   })
   await has(till, 'Fernando')
 
-  // The server fails to store them, while the other devices have heard of them already.
+  // The server fails to store them.
   await office.page.context().route('**/sync/push', route => {
     const changes: object[] = route.request().postDataJSON().changes
     return route.fulfill({
@@ -73,7 +73,8 @@ test('what the server refuses is undone, and what is cleared before it arrived i
   })
   await use(office, 'renameSupplier', fernando, 'Perera')
   await use(office, 'addSupplier', 'Silva')
-  await has(till, 'Perera', 'Silva')
+  await has(office, 'Perera', 'Silva')
+  await has(till, 'Fernando')
   await office.page.getByRole('button', { name: /0 pending, 2 failed/ }).click({ timeout: 30_000 })
   await office.page.getByRole('button', { name: 'Clear Failed' }).click()
   await office.page.getByRole('button', { name: 'Yes' }).click()

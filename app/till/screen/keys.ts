@@ -195,6 +195,8 @@ export function listenToKeys(till: Till): () => void {
   function onKeyDown(event: KeyboardEvent) {
     const isShortcut = (event.ctrlKey || event.altKey || event.metaKey) && !event.getModifierState('AltGraph')
     if (event.isComposing || event.defaultPrevented || isShortcut || isPosInBackground()) return
+    // A scanner sends nothing between its two.
+    if (event.key !== 'Enter') enteredAt = Number.NEGATIVE_INFINITY
     if (hasDialogTheKeys(till) || isOtherField(event.target)) {
       // Its second Enter may come when the first has closed the dialog.
       if (event.key === 'Enter') enteredAt = event.timeStamp

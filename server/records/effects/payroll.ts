@@ -1,4 +1,3 @@
-import { readCents } from '../../../common/money'
 import { isCancelled, isPaid, mergeLoan, scheduleOf } from '../../../common/payroll/loans'
 import type { LoanFields, Repayment } from '../../../common/records/fields/payroll'
 import { isServerId } from '../../../common/records/ids'
@@ -42,11 +41,10 @@ export const loans: Effects = {
 }
 
 export const salaryPayments: Effects = {
-  /** Two devices may each mark the same installment paid. The first payment stands for both, if it is as much. */
+  /** Two devices may each mark the same installment paid. The first payment stands for both. */
   async findTwin(records, data, place) {
-    const { loan_id, repayment_id, advance_payment } = data
-    const payments = await findAlike(records, 'salary_payments', place, { loan_id, repayment_id })
-    return payments.find(one => readCents(one.advance_payment) === readCents(advance_payment))
+    const { loan_id, repayment_id } = data
+    return (await findAlike(records, 'salary_payments', place, { loan_id, repayment_id }))[0]
   },
   /** A loan that was made and paid on without a network arrives before its payments. */
   async create(records, rows) {
