@@ -285,7 +285,7 @@ test('screens hear of a batch by portions, and only of what is stored', async ()
   const stop = onStored(['customers', 'suppliers'], heard)
   const rows = Array.from({ length: 300 }, (_, i) => sent('customers', i + 1, { name: `C${i}` }))
   await fromServer(...rows, sent('customers', 1, { name: 'Newer' }))
-  expect(heard).toHaveBeenCalledTimes(2)
+  expect(heard).toHaveBeenCalledTimes(3)
   expect((await stored('customers'))[0]).toMatchObject({ name: 'Newer' })
 
   const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
