@@ -293,7 +293,7 @@ test('screens hear of a batch by portions, and only of what is stored', async ()
   })
   await expect(fromServer(sent('suppliers', 1, {}))).rejects.toThrow('full')
   put.mockRestore()
-  expect(heard).toHaveBeenCalledTimes(2)
+  expect(heard).toHaveBeenCalledTimes(3)
   stop()
 })
 
