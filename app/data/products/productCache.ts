@@ -84,10 +84,13 @@ export function peekCachedProducts(shop: Shop): { rows: readonly Product[]; isFr
 }
 
 /** Whether a product that is in memory bears this code, for whoever cannot wait for the database. */
-export const isCodeInMemory = (code: string): boolean =>
-  cached?.rows.some(({ item_code, barcode }) =>
-    [item_code, barcode].map(plainText).includes(plainText(code)),
-  ) ?? false
+export function isCodeInMemory(code: string): boolean {
+  const wanted = plainText(code)
+  return (
+    cached?.rows.some(row => plainText(row.item_code) === wanted || plainText(row.barcode) === wanted) ??
+    false
+  )
+}
 
 async function readAll(shop: Shop, key: string): Promise<void> {
   const begunAt = invalidations

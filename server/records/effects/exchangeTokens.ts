@@ -39,20 +39,21 @@ async function fitToBill(
   const { business_id, sale_id, amount, exchange_value, paid_amount } = token
   const sale = isServerId(sale_id) && (await findRecord(records, 'sales', business_id, Number(sale_id)))
   if (!sale) return { sale_id: null }
-  const asked = Math.max(
-    ...[amount, exchange_value].map(readCents),
-    sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
-  )
   const isSold =
     isReportableSale(sale) &&
     (creditCentsOf(sale) <= 0 || (await hasDebtor(records, sale))) &&
     (await liesInDrawer(records, sale))
+  const waiting = { sale_id: null, local_sale_id: sale.local_id }
+  if (!isSold) return waiting
+  const asked = Math.max(
+    ...[amount, exchange_value].map(readCents),
+    sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
+  )
   const back = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
   if (!token.id) back.push(...productsOf(token))
   const items = await linesOfSale(records, business_id, sale.id)
   const isWorthIt = asked <= returnedCents(token, items, back) + ROUNDED_CENTS
-  if (!isSold || !isWorthIt || !(await isWithinBill(records, token, asked, sale, items)))
-    return { sale_id: null, local_sale_id: sale.local_id }
+  if (!isWorthIt || !(await isWithinBill(records, token, asked, sale, items))) return waiting
   const told = readCents(paid_amount ?? amount ?? exchange_value)
   return { ...(await paidFor(records, sale, items, { asked, told })) }
 }
