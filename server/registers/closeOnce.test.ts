@@ -120,6 +120,24 @@ test('a card bill that arrives after its register was closed still reaches the a
   expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })
 
+test('a booking with the time of another close does not keep the true takings of a drawer away', async () => {
+  const { push, stored, account, entity_id } = await openDrawer(Date.now())
+  const closed_at = new Date().toISOString()
+  const closed_stretch = stretchOf({ register_number })
+  const book = (amount: number, register_closed_at: string): Sent => ({
+    ...{ entity: 'transaction', action: 'create', local_id: `booked-${amount}` },
+    data: {
+      ...{ type: 'Income', amount, to_account_id: account?.id, date: '2026-03-01', status: 'Completed' },
+      ...{ register_number, closed_stretch, register_closed_at },
+    },
+  })
+  const close = { status: 'closed', closed_at, closed_stretch }
+  await push([{ entity: 'cash_registers', action: 'update', entity_id, data: close }])
+  await push([book(1, '2026-03-01T12:00:00.000Z')], { device: 'b' })
+  await push([book(500, closed_at)])
+  expect((await stored('transactions')).map(row => row.amount)).toContain(500)
+})
+
 test('a card bill that another till corrected or deleted leaves the account, though the close did not know of that', async () => {
   const { push, stored, account, bill, entity_id } = await openDrawer(Date.now())
   const [kept, inCash, deleted, late] = [bill(1), bill(2), bill(3), bill(4)] as const

@@ -68,8 +68,7 @@ export async function saveHeldBill(bill: BillToHold): Promise<HeldBill> {
     updated_at: now,
     _local_updated_at: now,
   })
-  // Other tills wait for the server: a bill that is taken back before it is sent must never have been theirs to take.
-  const change = { entity: 'held_bill', action: 'create', entity_id: null, local_id, relay: false } as const
+  const change = { entity: 'held_bill', action: 'create', entity_id: null, local_id } as const
   await writeTogether(
     STORES,
     tx => {

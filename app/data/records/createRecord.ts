@@ -40,6 +40,6 @@ export function createRecord<Fields extends object>(
   const [entity] = entitiesOf(kind)
   const change = { entity, action: 'create', entity_id: null, local_id } as const
   const ownTime = isDated && { created_at }
-  queueChange(tx, row, { ...change, data: { ...fields, ...ownTime, ...sendOnly }, relay: record }, now)
+  queueChange(tx, row, { ...change, data: { ...fields, ...ownTime, ...sendOnly } }, now)
   return row
 }

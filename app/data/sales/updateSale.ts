@@ -107,7 +107,7 @@ export async function updateSale(
       }
       // Without server id the server finds the sale by its local id: its create stands before this in the queue.
       const ids = { entity_id: serverIdOf(sale) || null, local_id: sale.local_id ?? null }
-      const change = { entity: 'sales', action: 'update', ...ids, relay: data } as const
+      const change = { entity: 'sales', action: 'update', ...ids } as const
       const sent = { ...data, ...(moved_stock && { moved_stock }), created_by: context.user_id }
       queueChange(tx, sale, { ...change, data: sent }, now)
       return { sale, isQueued: true }

@@ -51,7 +51,6 @@ export async function redeemExchangeTokens(
         entity_id: entityId ?? null,
         local_id: token.local_id ?? null,
         data: { token_id, token_number, ...redeemed },
-        relay: false,
       },
       now,
     )

@@ -97,7 +97,7 @@ async function queueLostEdit(tx: WriteTransaction, line: TableRow): Promise<Queu
     ]))
       if (serverIdOf(payment) > serverIdOf(line)) tx.delete('tables', payment.pk)
     tx.delete('outbox', id)
-    queueChange(tx, line, { entity, action: 'update', entity_id, local_id, data, relay: false }, now())
+    queueChange(tx, line, { entity, action: 'update', entity_id, local_id, data }, now())
   }
   return { kind: 'sales', action: 'update', local_id }
 }
@@ -123,8 +123,7 @@ async function queueCreate(tx: WriteTransaction, candidate: RecoverCandidate, ro
     _recover_old_server_id: server_id,
   }
   for (const { id } of creates) tx.delete('outbox', id)
-  // The other tills may still hold it under its former id: they wait for the server.
-  queueChange(tx, row, { entity, action: 'create', entity_id: null, local_id, data, relay: false }, now())
+  queueChange(tx, row, { entity, action: 'create', entity_id: null, local_id, data }, now())
   putUnderLocalKey(tx, kind, { ...row, ...(kind === 'sales' && { _local_created: true }) }, local_id)
   // What the lost movement had set on its product, such as the quantity to buy, is not set there a second time.
   const product =
@@ -181,7 +180,6 @@ async function takeBackSale(tx: WriteTransaction, sale: TableRow, localId: strin
       entity_id: `temp-${local_id}`,
       local_id,
       data: { is_refund: true },
-      relay: false,
     } as const
     queueChange(tx, row, { entity: 'sale_items', action: 'update', ...behind }, now())
   }
