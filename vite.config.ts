@@ -79,6 +79,16 @@ export default defineConfig({
     ),
   },
   // Files of earlier builds stay for tills that are still open; scripts/build.js removes them after a month.
-  build: { outDir: 'dist/app', emptyOutDir: false, target: 'es2022', chunkSizeWarningLimit: 800 },
+  build: {
+    outDir: 'dist/app',
+    emptyOutDir: false,
+    target: 'es2022',
+    chunkSizeWarningLimit: 800,
+    modulePreload: {
+      // Further pages come from the offline copy, where a link for each of their files only holds up the page.
+      resolveDependencies: (_file, files, { hostId, hostType }) =>
+        hostType === 'html' || hostId.includes('assets/index-') ? files : [],
+    },
+  },
   worker: { format: 'es' },
 })
