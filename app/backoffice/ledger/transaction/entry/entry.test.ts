@@ -233,6 +233,15 @@ test.each<[string, Surroundings, Action[]]>([
   expect(findFault(after(open(around, { initialAmount: 100 }), ...actions), around)?.message).toBe(message)
 })
 
+test('the bank of an account may be chosen after its number and holder were typed', () => {
+  const entry = after(
+    open(SUPPLIER, { initialAmount: 100 }),
+    ...[by('Check'), bank('new'), enter({ cheque_account_number: '8001', paying_account_holder: 'Us' })],
+    ...[enter({ cheque_bank_dropdown: '__other__' }), enter({ cheque_bank_other: 'Our Bank' })],
+  )
+  expect(findFault(entry, SUPPLIER)).toBeNull()
+})
+
 describe('photos of cheques', () => {
   const cheque = {
     bank_name: 'HNB',

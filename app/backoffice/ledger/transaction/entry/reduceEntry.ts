@@ -5,7 +5,6 @@ import {
   needsToAccount,
 } from '../../../../../common/ledger/vocabulary'
 import { addDays } from '../../../../../common/time/time'
-import { OTHER_BANK_VALUE } from '../../../../data/banks/bankChoices'
 import { statusForDate, statusOnOtherDay } from '../../../../data/ledger/statusForDate'
 import { type DivisionAction, onlyLocked, reduceDivision } from './division'
 import { type Entry, isCustomerCheque, isFromCustomer, NO_BANK_DETAILS, type Values } from './entry'
@@ -73,7 +72,7 @@ function enter(before: Entry, given: Partial<Values>): Entry {
   let entry = withValues(before, given)
   if (has('date')) entry = afterDate(entry, before.values.date)
   if (has('amount')) entry = afterAmount(entry)
-  if (has('cheque_bank_dropdown') || has('cheque_bank_other')) entry = afterBank(entry)
+  if (has('cheque_bank_dropdown')) entry = afterBank(entry, before.values.cheque_bank_dropdown)
   return entry
 }
 
@@ -104,15 +103,11 @@ function afterAmount(before: Entry): Entry {
   })
 }
 
-/** The holder and number that were typed belong to the former bank. */
-function afterBank(entry: Entry): Entry {
-  if (isCustomerCheque(entry)) return entry
-  const { cheque_bank_dropdown, cheque_bank_other } = entry.values
-  return withValues(entry, {
-    ...NO_BANK_DETAILS,
-    cheque_bank_dropdown,
-    cheque_bank_other: cheque_bank_dropdown === OTHER_BANK_VALUE ? cheque_bank_other : '',
-  })
+/** The holder and number that were typed belong to the former bank, if there was one. */
+function afterBank(entry: Entry, formerBank: string): Entry {
+  const { cheque_bank_dropdown } = entry.values
+  if (isCustomerCheque(entry) || !formerBank || formerBank === cheque_bank_dropdown) return entry
+  return withValues(entry, { ...NO_BANK_DETAILS, cheque_bank_dropdown })
 }
 
 function chooseType(entry: Entry, type: string): Entry {
