@@ -164,6 +164,21 @@ test('a bill that waits for a new product is booked in its own branch, wherever 
   expect(await listPendingSales()).toEqual([])
 })
 
+test('a bill of another branch is booked although its goods are not on the device any more', async () => {
+  const line = { quantity: 1, unit_price: 100, cost_price: 60 }
+  const deleted = { source_product_id: 'deleted', _local_product_unresolved: true, product_name: 'Soap' }
+  const items = [
+    { ...line, product_id: 99 },
+    { ...line, ...deleted, product_id: null },
+  ]
+  await rememberPendingSale(pending('a', { items }))
+  signIn({ branch_id: 3 })
+  await flushPendingSales()
+  const sold = [{ product_id: 99 }, { product_id: null, is_quick_item: true }]
+  expect((await contents()).outbox).toMatchObject([{ data: { branch_id: 2, total_cost: 120, items: sold } }])
+  expect(await listPendingSales()).toEqual([])
+})
+
 test('what is paid while others are being booked is booked right after them', async () => {
   for (let index = 0; index < 10; index++) await rememberPendingSale(pending(`early-${index}`))
   void flushPendingSales()
