@@ -17,7 +17,7 @@ interface Person {
 interface CashierCardsProps<Choice> {
   title?: string
   cashiers: readonly Choice[]
-  chosen: Choice
+  chosen?: Choice
   /** Marks those whose drawer is open. */
   showsRegisters: boolean
   isBusy: boolean
@@ -34,14 +34,15 @@ export function CashierCards<Choice extends Person>(props: CashierCardsProps<Cho
   useDialogKeys(list, key => {
     const step = STEPS[key]
     if (!step) return false
-    const next = cashiers[(cashiers.indexOf(chosen) + step + cashiers.length) % cashiers.length]
+    const at = chosen ? cashiers.indexOf(chosen) : -1
+    const next = cashiers[(at + step + cashiers.length) % cashiers.length]
     if (next && !isBusy) on.onChoose(next)
     return true
   })
   // Enter is for the chosen one. Read anew, he is the same, and whoever has gone on to a button stays there.
   useEffect(() => {
     list.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
-  }, [chosen.employee.pk, isBusy])
+  }, [chosen?.employee.pk, isBusy])
   return (
     <section className="grid gap-2" aria-label={title}>
       <h3 className="text-muted text-sm">
@@ -57,7 +58,7 @@ export function CashierCards<Choice extends Person>(props: CashierCardsProps<Cho
               type="button"
               className="cashier-card"
               aria-pressed={cashier === chosen}
-              tabIndex={cashier === chosen ? 0 : -1}
+              tabIndex={cashier === (chosen ?? cashiers[0]) ? 0 : -1}
               data-open={isOpen}
               disabled={isBusy}
               onClick={() => on.onPress(cashier)}

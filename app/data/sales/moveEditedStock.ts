@@ -1,6 +1,5 @@
 import { moveStock, soldPerProduct, soldProductId } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
-import { Refusal } from '../../../common/refusal'
 import type { StoredSaleLine } from '../../../common/sale/records'
 import type { UserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
@@ -11,7 +10,8 @@ import { findProductRow } from '../products/productLookups'
 import { planMovement } from '../stock/planMovement'
 import type { SaleRow } from './storedSales'
 
-export const WAITS_FOR_PRODUCTS = 'This bill waits until the server knows its products. Try again after that.'
+/** No refusal: it passes by itself, without anybody who has to decide. */
+export const waitsForProducts = () => new Error('This bill waits until the server knows its products.')
 
 /** By the product's id; below 0 where goods came back. */
 type MovedStock = Record<string, number>
@@ -35,7 +35,7 @@ export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): P
       const stored = await findProductRow(id, tx)
       if (!stored && !isServerId(id)) {
         // Another till has sold something that only it knows as yet.
-        if (!serverIdOf(bill.sale)) throw new Refusal(WAITS_FOR_PRODUCTS)
+        if (!serverIdOf(bill.sale)) throw waitsForProducts()
         continue
       }
       const product = stored ?? { pk: makePk('product', id), server_id: Number(id) }

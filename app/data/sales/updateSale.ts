@@ -18,7 +18,7 @@ import { moveMoneyOfEdit } from '../registers/cashMovements'
 import { belongsToScope, inShopOf, requirePosWriteScope } from '../tillScope'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
-import { moveEditedStock, WAITS_FOR_PRODUCTS } from './moveEditedStock'
+import { moveEditedStock, waitsForProducts } from './moveEditedStock'
 import { dropEarlierEdits, pendingSaleKey } from './pending/records'
 import { costLines } from './saleCosts'
 import { readLinesToChange } from './saleLines'
@@ -65,9 +65,7 @@ export async function updateSale(
       const stored = await readAgain(tx, found)
       if (isPending && commitId && !(await tx.get('tables', pendingSaleKey(commitId))))
         return { sale: stored, isQueued: true }
-      if (commitId && isUnknownToServer(stored)) {
-        throw new Refusal(WAITS_FOR_PRODUCTS)
-      }
+      if (commitId && isUnknownToServer(stored)) throw waitsForProducts()
       const changes = changesOf(update, lines, stored)
       const sale: SaleRow = {
         ...stored,

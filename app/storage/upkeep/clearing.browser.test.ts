@@ -69,9 +69,17 @@ test('goods of an import that its list has yet to count are remembered', async (
 
 test('when another user signs in, the unsent work of the former one stays', async () => {
   const localProduct: [StoreName, object] = ['products', { pk: 'product:local:b', local_id: 'b' }]
+  // A paid edit is booked on the bill as it stands here.
+  const edited = [
+    { pk: 'pending_sale_commits:local:e', table: 'pending_sale_commits', kind: 'update', sale_id: 8 },
+    { pk: 'sale_items:80', table: 'sale_items', server_id: 80, sale_id: 8 },
+    { pk: 'sales:8', table: 'sales', server_id: 8 },
+  ]
+  const sentLine = { pk: 'sale_items:70', table: 'sale_items', server_id: 70, sale_id: 7 }
   await store([sentBill, applied, refused, localBill, localProduct])
+  await store([sentLine, ...edited].map(record => ['tables', record]))
   await clearSentData()
-  expect(await getAll('tables')).toEqual([localBill[1]])
+  expect(await getAll('tables')).toEqual([...edited, localBill[1]])
   expect(await getAll('outbox')).toEqual([refused[1]])
   expect(await getAll('products')).toHaveLength(1)
 })

@@ -66,9 +66,15 @@ async function readUnsent(transaction: IDBTransaction): Promise<[StoreName, obje
   await walk<OutboxEntry>(transaction.objectStore('outbox'), null, 'next', entry => {
     if (isWaiting(entry)) unsent.push(['outbox', entry])
   })
+  // A paid edit is booked on its bill as that stands here.
+  const paid = await answer(transaction.objectStore('tables').index('table').getAll(PENDING_SALES))
+  const edited = new Set(paid.flatMap(({ sale_id }) => (sale_id ? String(sale_id) : [])))
+  const isEdited = ({ table, server_id, local_id, sale_id, local_sale_id }: TableRow) =>
+    (table === 'sales' && [server_id, local_id].some(id => edited.has(String(id)))) ||
+    (table === 'sale_items' && [sale_id, local_sale_id].some(id => edited.has(String(id))))
   for (const store of STORES_WITH_LOCAL_ROWS) {
     await walk<TableRow>(transaction.objectStore(store), null, 'next', row => {
-      if (isOnlyHere(row)) unsent.push([store, row])
+      if (isOnlyHere(row) || isEdited(row)) unsent.push([store, row])
     })
   }
   return unsent

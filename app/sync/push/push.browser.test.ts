@@ -3,7 +3,8 @@ import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person } from '../../auth/testing'
 import { createProduct, updateLocalProduct } from '../../data/products/productWrites'
 import { createSale } from '../../data/sales/createSale'
-import { forgetPendingSale, rememberPendingSale } from '../../data/sales/pending/records'
+import { flushPendingSales } from '../../data/sales/pending/flush'
+import { forgetPendingSale, listPendingSales, rememberPendingSale } from '../../data/sales/pending/records'
 import { openShop } from '../../data/sales/testing'
 import { updateStockMovementCost } from '../../data/stock/editMovement'
 import { createStockAdjustment } from '../../data/stock/recordMovement'
@@ -11,6 +12,7 @@ import { clockInEmployee, clockOutTimecard } from '../../data/timecards/timecard
 import { lsUnderscore } from '../../foundation/slot'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { setAuthorSource, setScopeSource } from '../../storage/database/scope'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { getOutboxCounts, listOutbox } from '../../storage/outbox/outbox'
 import { getOutboxHeartbeatPreview } from '../../storage/outbox/outboxPreview'
 import { addOutboxChange } from '../../storage/outbox/testing'
@@ -274,6 +276,33 @@ test('a delivery of new goods waits for the bill that sold the ones before', asy
   await forgetPendingSale('bill')
   await pushOutbox()
   expect(sent()).toEqual(['product', 'stock_movement'])
+})
+
+test.each([
+  ['forgets them', false],
+  ['dies before it has stored their id', true],
+])('a bill of new goods is sent from another business, although the device %s', async (_, isKept) => {
+  const { local_id } = await createProduct({ product_name: 'Tea' }, { ...shop, user_id: 6, email: null })
+  const items = [
+    { source_product_id: local_id, _local_product_unresolved: true, quantity: 1, unit_price: 100 },
+  ]
+  const saleData = { _scope: { id: 6, ...shop }, _local_id: 'bill', _commit_id: 'bill', items }
+  const savedAt = new Date().toISOString()
+  await rememberPendingSale({ commit_id: 'bill', kind: 'create', savedAt, saleData })
+  await flushPendingSales()
+  const made = (await contents()).products.filter(product => product.local_id === local_id)
+  await authService.signIn({ token: newToken(), user: person({ id: 6, business_id: 2, branch_id: 3 }) })
+  await pushOutbox()
+  await writeTogether(['products'], tx => tx.delete('products', 'product:100'))
+  if (isKept) await fill({ products: made })
+
+  await flushPendingSales()
+  await pushOutbox()
+  expect(received.flat()).toMatchObject([
+    { entity: 'product' },
+    { data: { ...shop, total_amount: 100, items: [{ product_id: 100 }] } },
+  ])
+  expect(await listPendingSales()).toEqual([])
 })
 
 test('what a token of an edited bill has paid for follows the edit, which waits for the id of its bill', async () => {

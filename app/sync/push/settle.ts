@@ -1,4 +1,5 @@
 import { KINDS } from '../../../common/records/kinds'
+import { noteProductId } from '../../data/sales/pending/records'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { MAX_PUSH_UNACK_ATTEMPTS } from '../../storage/outbox/pushErrors'
@@ -34,7 +35,7 @@ export async function settle(
   const doubtful: OutboxEntry[] = []
   const counted: OutboxEntry[] = []
   let [waiting, exhausted] = [0, 0]
-  await writeTogether(['outbox', 'meta'], async tx => {
+  await writeTogether(['outbox', 'meta', 'tables'], async tx => {
     for (const { entry, verdict } of settled) {
       const stored = await tx.get<OutboxEntry>('outbox', entry.id)
       if (!stored) continue // Cancelled meanwhile.
@@ -55,6 +56,7 @@ export async function settle(
       const known = readCreated(stored, verdict)
       if (known) created.push(known)
       if (known) await releaseEditsOf(tx, known, now)
+      if (known?.kind === 'products') await noteProductId(tx, known.localId, known.serverId)
     }
     await noteDoubts(tx, doubtful)
     await noteDoubtfulFigures(tx, counted)

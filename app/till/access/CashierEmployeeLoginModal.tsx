@@ -31,16 +31,20 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
   // The dialog may stand open over night: whoever was hired, or has closed his drawer elsewhere, is there at once.
   const { data, error } = useLive(
     ['employees', 'cash_registers'],
-    () => readSignInChoice(lockedEmployeeId),
+    () => readSignInChoice(till, lockedEmployeeId),
     lockedEmployeeId,
   )
   const choice = isWaiting ? null : (data ?? (error ? UNREADABLE : null))
   const [chosenKey, setChosenKey] = useState<string>()
   const drawer = getSelectedCashRegisterNumber(till.scope.branch_id)
-  const chosen =
-    choice?.cashiers.find(({ employee }) => keyOf(employee) === chosenKey) ??
-    choice?.cashiers.find(({ register }) => drawer && register?.register_number === drawer) ??
-    choice?.cashiers[0]
+  const cashiers = choice?.cashiers ?? []
+  // Enter is for the holder of the chosen drawer.
+  const isForOwner = choice?.isOwnDrawer === true && !chosenKey
+  const chosen = isForOwner
+    ? undefined
+    : (cashiers.find(({ employee }) => keyOf(employee) === chosenKey) ??
+      cashiers.find(({ register }) => drawer && register?.register_number === drawer) ??
+      cashiers[0])
   const [fault, setFault] = useState(message)
   const [isBusy, setBusy] = useState(false)
   /** Ends when another cashier is chosen, or with the dialog. */
@@ -90,7 +94,7 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
       if (!setPosCashierSession(cashier.employee, user)) throw new Error('Could not start session')
     }, 'Failed to start session')
 
-  const isSeveral = (choice?.cashiers.length ?? 0) > 1
+  const isSeveral = cashiers.length > 1 || isForOwner
   return (
     <Dialog
       alert
@@ -115,7 +119,8 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
             </Button>
             {choice.isOwnerOrAdmin && (
               <Button
-                variant="quiet"
+                variant={isForOwner ? 'primary' : 'quiet'}
+                autoFocus={isForOwner}
                 disabled={isBusy}
                 onClick={() => run(async () => startUnderOwnName(), 'Failed to start session')}
               >
@@ -128,9 +133,9 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
     >
       {!choice && <LoadingArea label="Loading…" />}
       {choice &&
-        !chosen &&
+        cashiers.length === 0 &&
         (isLocked ? <UnlockForm onUnlocked={() => enterAsCashier(till, false)} /> : <p>{choice.message}</p>)}
-      {choice && chosen && (
+      {choice && cashiers.length > 0 && (
         <>
           <p>
             {isLocked
@@ -139,10 +144,10 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
                 ? 'Select a cashier to open POS'
                 : 'Select cashier and enter PIN'}
           </p>
-          <div className={isSeveral ? 'cashier-sign-in' : 'grid grid-cols-[minmax(0,1fr)] gap-5'}>
+          <div className={isSeveral && chosen ? 'cashier-sign-in' : 'grid grid-cols-[minmax(0,1fr)] gap-5'}>
             {isSeveral ? (
               <CashierCards
-                cashiers={choice.cashiers}
+                cashiers={cashiers}
                 chosen={chosen}
                 showsRegisters={maySkipPin}
                 isBusy={isBusy}
@@ -153,13 +158,15 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
                 }}
               />
             ) : (
-              <div className="flex items-center justify-center gap-3 text-ink">
-                <Portrait photo={chosen.photo} />
-                <strong className="truncate font-semibold text-lg">{chosen.name}</strong>
-                {chosen.isAdmin && <AdminMark />}
-              </div>
+              chosen && (
+                <div className="flex items-center justify-center gap-3 text-ink">
+                  <Portrait photo={chosen.photo} />
+                  <strong className="truncate font-semibold text-lg">{chosen.name}</strong>
+                  {chosen.isAdmin && <AdminMark />}
+                </div>
+              )
             )}
-            {maySkipPin && chosen.register ? (
+            {!chosen ? null : maySkipPin && chosen.register ? (
               <div className="grid content-center justify-items-center gap-4 text-center text-ink">
                 <p>Register is open</p>
                 <Button size="xl" busy={isBusy} autoFocus={!isSeveral} onClick={() => openFor(chosen)}>
@@ -191,4 +198,7 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
 }
 
 const WRONG_PIN = 'Incorrect PIN. Try again.'
-const UNREADABLE: SignInChoice = { isOwnerOrAdmin: false, cashiers: [], message: 'Failed to load cashiers' }
+const UNREADABLE: SignInChoice = {
+  ...{ isOwnerOrAdmin: false, isOwnDrawer: false, cashiers: [] },
+  message: 'Failed to load cashiers',
+}

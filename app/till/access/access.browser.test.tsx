@@ -186,6 +186,17 @@ test('a recalled drawer is opened for its holder, not for the first in the list'
   await currentNumber().toBe('REG-2')
 })
 
+test('a recalled drawer of the owner himself is opened for him', async () => {
+  const amals = register(1, { employee_id: 31 })
+  await fill({ tables: [cashier(31, 'Amal', '1234'), amals, register(2, {})] })
+  setSelectedCashierFromSession({ ...shop, register_number: 'REG-2', cashier_id: 7 })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await expect.element(page.getByRole('button', { name: 'Sell as myself' }), waiting).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await sellsInto('REG-2')()
+  expect(readPosCashierSession()).toBeNull()
+})
+
 test('staff go on in the drawer that they opened on another device after closing the former one there', async () => {
   await authService.signIn({ token: newToken(), user: { ...user, role: 'cashier', is_owner: false } })
   await fill({ tables: [register(1, { status: 'closed' }), register(2, { opened_device_id: 'another' })] })

@@ -3,7 +3,9 @@ import { getAllOpenRegisters, isOwnerOrAdmin as readOwnerOrAdmin } from '../../d
 import type { RegisterSession } from '../../data/registers/session'
 import { isRegisterOpenOnThisDevice } from '../../foundation/device'
 import { pictureAddress } from '../../foundation/pictures/pictureAddress'
+import type { Till } from '../screen/tillStore'
 import { type Employee, getEmployeeRowId, getVisiblePosCashiersForLogin } from './cashiers'
+import { findSelected, isOwnDrawer as isDrawerOf } from './gateFacts'
 
 /** A cashier as the sign-in shows him. */
 export interface CashierChoice {
@@ -19,13 +21,15 @@ export interface CashierChoice {
 
 export interface SignInChoice {
   isOwnerOrAdmin: boolean
+  /** The drawer that was chosen here is the owner's own, and no cashier's. */
+  isOwnDrawer: boolean
   cashiers: CashierChoice[]
   /** Why there is nobody to choose. */
   message: string
 }
 
 /** Who can sign in here now. In a locked till that is the one who locked it. */
-export async function readSignInChoice(lockedEmployeeId: number | null): Promise<SignInChoice> {
+export async function readSignInChoice(till: Till, lockedEmployeeId: number | null): Promise<SignInChoice> {
   const [isOwnerOrAdmin, registers, employees] = await Promise.all([
     readOwnerOrAdmin(),
     getAllOpenRegisters(),
@@ -33,8 +37,11 @@ export async function readSignInChoice(lockedEmployeeId: number | null): Promise
   ])
   const all = employees.map(employee => toCashierChoice(employee, registers))
   if (lockedEmployeeId) {
-    return { isOwnerOrAdmin, cashiers: all.filter(({ id }) => id === lockedEmployeeId), message: '' }
+    const cashiers = all.filter(({ id }) => id === lockedEmployeeId)
+    return { isOwnerOrAdmin, isOwnDrawer: false, cashiers, message: '' }
   }
+  const drawer = findSelected(registers, till.scope.branch_id)
+  const isOwnDrawer = isOwnerOrAdmin && drawer !== null && isDrawerOf(till, drawer)
   const cashiers = isOwnerOrAdmin
     ? all
     : all.filter(({ register }) => !register || isRegisterOpenOnThisDevice(register))
@@ -42,7 +49,7 @@ export async function readSignInChoice(lockedEmployeeId: number | null): Promise
     all.length === 0
       ? 'No POS cashiers configured'
       : 'All cashiers already have an open register on another device. Close it there first, or use an owner/admin account.'
-  return { isOwnerOrAdmin, cashiers, message }
+  return { isOwnerOrAdmin, isOwnDrawer, cashiers, message }
 }
 
 export function toCashierChoice(employee: Employee, registers: readonly RegisterSession[]): CashierChoice {

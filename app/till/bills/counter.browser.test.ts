@@ -198,7 +198,15 @@ test.each([
     const ofNoDrawer = { cash_register_id: null, register_number: null, payment_method: 'online order' }
     const stored = (await contents()).tables.find(({ table }) => table === 'sales')
     await bulkUpsert('tables', [{ ...stored, ...ofNoDrawer }])
+    // What changes nothing does not use up the one edit of a sale.
     await handleRecallToCart(till, sale)
+    const unchanged = pay(till, 'cash', '500')
+    await page.getByRole('button', { name: 'No, as booked' }).click()
+    expect([(await unchanged).is_edited_sale, billOf(till).lines]).toEqual([undefined, []])
+    expect(toast).toBe(`Sale #${sale.sale_number} stays as it was booked.`)
+
+    await handleRecallToCart(till, sale)
+    changeBill(till, bill => ({ ...bill, notes: 'By bus' }))
     const paying = pay(till, 'cash', '500')
     await page.getByRole('button', { name: answer }).click()
     expect(await paying).toMatchObject({ total_amount: 300, payment_method, change_amount })

@@ -4,6 +4,7 @@ import { newLocalId } from '../../../common/records/ids'
 import { isCharge, isQuickItem } from '../../../common/sale/lineKinds'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { firstText } from '../../../common/text/cleanText'
+import { readStoredList } from '../../../common/text/storedJson'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import {
   approveDiscounts,
@@ -37,6 +38,22 @@ export function withRecalledSale(bill: Bill, sale: SaleWithItems): Bill {
     },
     [...recalled.lines, ...kept],
   )
+}
+
+/** Whether the bill sells, takes off or says anything else than the sale that it edits. How it was paid does not count. */
+export function changesSavedSale(bill: Bill): boolean {
+  const { editingSale } = bill
+  if (!editingSale) return true
+  const contentOf = ({ lines, discountCents, taxCents, notes, customer }: Bill) =>
+    JSON.stringify([
+      ...lines.map(line => [
+        isQuickItem(line) ? null : line.product_id,
+        ...[line.product_name, line.quantity, line.unit_price, line.line_total, line.warranty],
+      ]),
+      ...[discountCents, taxCents, notes, customer?.employee_id ?? customer?.id ?? customer?.local_id],
+    ])
+  const items = readStoredList<StoredSaleLine>(editingSale.items)
+  return contentOf(bill) !== contentOf(withRecalledSale(emptyBill(), { ...editingSale, items }))
 }
 
 function toRecalledLine(stored: StoredSaleLine): CartLine {

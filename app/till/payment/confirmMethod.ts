@@ -5,7 +5,11 @@ import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
+import { changesSavedSale } from '../bills/recallBill'
 import { type Bill, computeBillTotals } from '../cart/bill'
+import { cancelEdit } from '../cart/operations'
+import { showTillToast } from '../screen/feedback'
+import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 
 /** What an online order names as its payment, no till has taken. */
@@ -35,6 +39,14 @@ export async function confirmMethod(
   const booked = `It is booked as paid by ${names.join(' and ')}`
   const number = bill.editingSale?.sale_number
   const answers = { confirm: `Yes, by ${method_name}`, danger: true }
+  /** A sale can be edited once: what changes nothing must not use that up. */
+  const endAsBooked = () => {
+    if (changesSavedSale(bill)) return true
+    clearSearch(till)
+    cancelEdit(till)
+    showTillToast(`Sale #${number} stays as it was booked.`)
+    return false
+  }
 
   // The customer of an online order may have paid elsewhere, may pay here or later.
   if (isPaidElsewhere(bill)) {
@@ -45,7 +57,8 @@ export async function confirmMethod(
       cancel: 'No, as booked',
       needsAnswer: true,
     })
-    if (isPaidHere) changeEarlier(till, () => [])
+    if (!isPaidHere) return endAsBooked()
+    changeEarlier(till, () => [])
     return true
   }
 
@@ -62,7 +75,7 @@ export async function confirmMethod(
   })
   if (isCorrected)
     changeEarlier(till, payment => (isCreditMethod(pressed) ? [] : [{ ...payment, method: pressed }]))
-  return isCorrected || !key
+  return isCorrected || (!key && endAsBooked())
 }
 
 const changeEarlier = (till: Till, change: (payment: SalePayment) => SalePayment[]) =>

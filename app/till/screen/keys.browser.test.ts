@@ -239,15 +239,23 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   scan('67890')
   expect(lines()).toEqual([['4791234567890', 2]])
   // A short code of the shop's own stickers may also be an amount that a hand has left over.
-  await bulkUpsert('products', [productRow(26, { item_code: '26', product_name: 'Tea' })])
-  await vi.waitFor(() => expect(catalogue.byCode('26').matches).toHaveLength(1), { timeout: 10_000 })
+  const goods = { 26: 'Tea', 27: 'Salt' }
+  const rows = Object.entries(goods).map(([item_code, product_name]) =>
+    productRow(Number(item_code), { item_code, product_name }),
+  )
+  await bulkUpsert('products', rows)
+  await vi.waitFor(() => expect(catalogue.byCode('27').matches).toHaveLength(1), { timeout: 10_000 })
   openLayer(till, 'saleComplete', {} as never)
   const heard: unknown[] = []
   const hear = (event: Event) => heard.push((event as CustomEvent).detail.message)
   window.addEventListener('posToast:show', hear)
   onTestFinished(() => window.removeEventListener('posToast:show', hear))
   await typeByHand('2', '6', 'Enter')
-  expect([lines().length, heard]).toEqual([1, [expect.stringContaining('26 came right after the payment')]])
+  await typeByHand('2', '7', 'Enter')
+  const told = ['26', '26 and 27'].map(codes =>
+    expect.stringContaining(`${codes} came right after the payment`),
+  )
+  expect([lines().length, heard]).toEqual([1, told])
   scan('26')
   expect(lines()).toEqual([
     ['Tea', 1],

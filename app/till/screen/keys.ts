@@ -58,6 +58,8 @@ export function listenToKeys(till: Till): () => void {
   let blockedUntil = 0
   let dropped = ''
   let droppedAt = Number.NEGATIVE_INFINITY
+  /** Codes that came too soon after the last payment. */
+  const missed = new Set<string>()
 
   /** True when the till writes the character itself. In the middle of a text the field knows better where it goes. */
   function takeCharacter({ key, code, repeat, target, timeStamp }: KeyboardEvent): boolean {
@@ -166,9 +168,13 @@ export function listenToKeys(till: Till): () => void {
       enteredAt = timeStamp
       // With it the next bill begins: nothing is left over any more.
       blockedUntil = 0
-    } else if (isKnown(typed) || /\p{L}{2}/u.test(typed))
+    } else if (isKnown(typed) || /\p{L}{2}/u.test(typed)) {
+      missed.add(typed)
+      const goods = missed.size > 1 ? 'them' : 'it'
+      const codes = [...missed].join(' and ')
       // Whoever looks at the goods would take them for sold.
-      showMissedArticle(`${typed} came right after the payment. Enter it again to sell it.`)
+      showMissedArticle(`${codes} came right after the payment. Enter ${goods} again to sell ${goods}.`)
+    }
     return true
   }
 
@@ -218,6 +224,7 @@ export function listenToKeys(till: Till): () => void {
     if (!isOpen(layers) || isOpen(former.layers)) return
     const now = performance.now()
     blockedUntil = now + BLOCKED_AFTER_SALE_MS
+    missed.clear()
     // The key that has paid is no part of the next code.
     scanner.end(now)
   })

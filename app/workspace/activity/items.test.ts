@@ -56,6 +56,12 @@ test('a changed product and a deleted expense give no line', () => {
   expect(build('expenses', { deleted_at: at(9) })).toBeNull()
 })
 
+test('a register stands where it was closed, whatever is corrected later', () => {
+  const register = { name: 'REG-1', status: 'closed', opened_at: at(0), closed_at: at(9) }
+  const closed = { message: 'Cash register · REG-1 · closed', sort_ms: Date.parse(at(9)) }
+  expect(build('cash_registers', register, 3600)).toMatchObject(closed)
+})
+
 test('lines are grouped by the days of the business', () => {
   const times = [new Date().toISOString(), '2025-03-01T18:30:00.000Z', '2025-03-01T18:29:00.000Z', 'once']
   const items = times.flatMap(created_at => build('sales', { created_at }) ?? [])

@@ -45,7 +45,12 @@ function isJustCreated(row: TableRow): boolean {
   return !row.updated_at || Math.abs(getApiDateTimeMs(changedAt(row)) - created) < CREATION_MS
 }
 
+/** Its sums also follow what is corrected long after its close. */
+const lastMoved = ({ opened_at, closed_at, recalled_at }: TableRow) =>
+  Math.max(...[opened_at, closed_at, recalled_at].map(at => getApiDateTimeMs(at)))
+
 function timeOf(row: TableRow, entity: Entity): number {
+  if (entity === 'cash_registers' && lastMoved(row) > 0) return lastMoved(row)
   const own =
     entity === 'timecards'
       ? (timeIn(row.clock_out) ?? timeIn(row.clock_in))

@@ -4,7 +4,6 @@ import type { StoredSale } from '../../../common/sale/records'
 import { firstText, plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { formatApiTimeShort } from '../../../common/time/dateDisplay'
-import { getApiDateTimeMs } from '../../../common/time/time'
 import type { TableRow } from '../../storage/database/schema'
 import { type Entity, noteOf, saleKind, stockKind, timeIn, totalOf } from './kinds'
 
@@ -94,14 +93,6 @@ function supplierBillMessage(bill: TableRow): string {
   return withNote(bill, words(dotted(title, supplier), amount(bill.bill_amount ?? totalOf(bill))))
 }
 
-const AT_ONCE_MS = 60_000
-
-/** Its sums also follow what is corrected days after its close. */
-function hasJustMoved({ updated_at, opened_at, closed_at, recalled_at }: TableRow): boolean {
-  const movedAt = Math.max(...[opened_at, closed_at, recalled_at].map(at => getApiDateTimeMs(at)))
-  return movedAt === 0 || getApiDateTimeMs(updated_at) - movedAt < AT_ONCE_MS
-}
-
 /** A record in one line. */
 export const MESSAGES: Record<Entity, (row: TableRow) => string> = {
   sales: saleMessage,
@@ -121,11 +112,7 @@ export const MESSAGES: Record<Entity, (row: TableRow) => string> = {
   customers: row => dotted('Customer', firstText(row.customer_name, row.name)),
   employees: row => dotted('Employee', firstText(row.full_name, row.employee_name, row.name)),
   cash_registers: row =>
-    dotted(
-      'Cash register',
-      firstText(row.name, row.register_name, row.label),
-      hasJustMoved(row) ? plainText(row.status) : null,
-    ),
+    dotted('Cash register', firstText(row.name, row.register_name, row.label), plainText(row.status)),
   accounts: row => dotted('Account', firstText(row.account_name, row.name, row.title)),
   transactions: row =>
     dotted(

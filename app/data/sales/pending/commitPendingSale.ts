@@ -1,5 +1,4 @@
 import { readCents } from '../../../../common/money'
-import { takesStock } from '../../../../common/products/stock'
 import { isServerId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { shouldHoldSaleSync } from '../../../../common/sale/lineKinds'
@@ -30,14 +29,13 @@ export async function commitPendingSale(
   const isHere = await isScopeOfUser(pending.saleData._scope)
   const saleData = await withProductIds(pending.saleData, isHere)
   if (hold && shouldHoldSaleSync(saleData.items)) return null
-  // Of another branch a device may have forgotten everything but this bill, also what its goods have cost.
-  if (!isHere && !(await hasProductsOf(saleData))) return null
   let sale: CommittedSale
   try {
     sale =
       kind === 'update'
         ? await updateSale(sale_id, saleData, { isPending: true })
-        : await createSale(saleData, { isPending: true, mayLackGoods: isSecondTry })
+        : // Of another branch the device may have forgotten everything but this bill.
+          await createSale(saleData, { isPending: true, mayLackGoods: isSecondTry || !isHere })
   } catch (error) {
     // In another branch much is not on this device. Whoever works there again gets it through, or decides.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
@@ -71,17 +69,11 @@ async function withProductIds(sale: SalePayload, isHere: boolean): Promise<SaleP
 async function withProductId(line: SalePayloadItem, isHere: boolean): Promise<SalePayloadItem> {
   if (!line._local_product_unresolved) return line
   const product = await findProductRow(line.source_product_id)
-  if (!product && (!isHere || (await isStillArriving()))) return line
-  const id = (product ?? (await findAlike(line)))?.server_id
+  if (!product && isHere && (await isStillArriving())) return line
+  const id = (product ?? (isHere ? await findAlike(line) : null))?.server_id
   if (isServerId(id)) return { ...line, product_id: id, _local_product_unresolved: false }
   // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.
   return product ? line : { ...line, is_quick_item: true, _local_product_unresolved: false }
-}
-
-async function hasProductsOf({ items = [] }: SalePayload): Promise<boolean> {
-  const goods = items.filter(line => takesStock({ ...line }))
-  const products = goods.map(line => findProductRow(line.product_id || line.source_product_id))
-  return (await Promise.all(products)).every(Boolean)
 }
 
 /** Once another business has used the device, its own products have to come back first. */

@@ -164,6 +164,44 @@ test('a bill that waits for a new product is booked in its own branch, wherever 
   expect(await listPendingSales()).toEqual([])
 })
 
+test('the edit of a bill that waits for a new product follows it by itself', async () => {
+  const made = { pk: 'product:local:tea', server_id: null, id: null, local_id: 'tea', stock: 5 }
+  await fill({ products: [row('product', 0, made)] })
+  const tea = { source_product_id: 'tea', _local_product_unresolved: true, unit_price: 100 }
+  await rememberPendingSale(pending('bill', { items: [{ ...tea, quantity: 1 }] }))
+  await flushPendingSales()
+  const edit = pending('edit', { items: [{ ...tea, quantity: 2 }], _local_id: undefined })
+  await rememberPendingSale({ ...edit, kind: 'update', sale_id: 'bill', savedAt: '2026-03-01T18:21:00.000Z' })
+  await flushPendingSales()
+  expect((await contents()).outbox).toEqual([])
+
+  const stock = (await contents()).products.find(({ local_id }) => local_id === 'tea')?.stock
+  await fill({ products: [row('product', 0, { ...made, server_id: 9, stock })] })
+  await flushPendingSales()
+  const { outbox, products } = await contents()
+  expect(outbox.filter(({ entity }) => entity === 'sales')).toMatchObject([
+    { action: 'create', data: { items: [{ product_id: 9, quantity: 1 }] } },
+    { action: 'update', data: { items: [{ product_id: 9, quantity: 2 }] } },
+  ])
+  expect(products.find(({ local_id }) => local_id === 'tea')).toMatchObject({ stock: 3 })
+  expect(await listPendingSales()).toEqual([])
+})
+
+test('a bill of another branch is booked although its goods are not on the device any more', async () => {
+  const line = { quantity: 1, unit_price: 100, cost_price: 60 }
+  const deleted = { source_product_id: 'deleted', _local_product_unresolved: true, product_name: 'Soap' }
+  const items = [
+    { ...line, product_id: 99 },
+    { ...line, ...deleted, product_id: null },
+  ]
+  await rememberPendingSale(pending('a', { items }))
+  signIn({ branch_id: 3 })
+  await flushPendingSales()
+  const sold = [{ product_id: 99 }, { product_id: null, is_quick_item: true }]
+  expect((await contents()).outbox).toMatchObject([{ data: { branch_id: 2, total_cost: 120, items: sold } }])
+  expect(await listPendingSales()).toEqual([])
+})
+
 test('what is paid while others are being booked is booked right after them', async () => {
   for (let index = 0; index < 10; index++) await rememberPendingSale(pending(`early-${index}`))
   void flushPendingSales()

@@ -1,6 +1,6 @@
 import { readCents, sumOf } from '../../../../common/money'
 import { billSums } from '../../../../common/sale/newSale'
-import type { Id, SalePayload, StoredSale } from '../../../../common/sale/records'
+import type { Id, SalePayload, SalePayloadItem, StoredSale } from '../../../../common/sale/records'
 import { readSetting } from '../../../foundation/settingsStore'
 import { lsUnderscore } from '../../../foundation/slot'
 import { makePk, PENDING_SALES, type TableRow } from '../../../storage/database/schema'
@@ -63,6 +63,22 @@ export async function changePendingSale(
     },
     { durability: 'strict' },
   )
+}
+
+/**
+ * The server has numbered a product that was made here. The device may have forgotten the product by the time its bill is
+ * booked, or hear no more of it where the cashier works by then.
+ */
+export async function noteProductId(tx: WriteTransaction, localId: string, serverId: number): Promise<void> {
+  const isOfProduct = (line: SalePayloadItem) =>
+    line._local_product_unresolved && line.source_product_id === localId
+  for (const pending of await tx.getAllByIndex<PendingSale & TableRow>('tables', 'table', PENDING_SALES)) {
+    const { items = [] } = pending.saleData
+    if (!items.some(isOfProduct)) continue
+    const known = { product_id: serverId, _local_product_unresolved: false }
+    const lines = items.map(line => (isOfProduct(line) ? { ...line, ...known } : line))
+    tx.put('tables', { ...pending, saleData: { ...pending.saleData, items: lines } })
+  }
 }
 
 /**
