@@ -1,5 +1,6 @@
 import { moveStock, STOCK_BALANCE, soldPerProduct } from '../../../common/products/stock'
 import { mayAdjustStock } from '../../../common/staff/rights'
+import { firstText } from '../../../common/text/cleanText'
 import { findMemberById } from '../../accounts/rights'
 import { numberIn } from '../read'
 import type { NewRow, RecordWriter } from '../write'
@@ -22,8 +23,8 @@ export async function removalOf(
 ): Promise<Fields> {
   const { business_id, notes, stock_remove_category, sent_by, created_by } = row
   const senderId = Number(sent_by ?? created_by) || 0
-  const sender =
-    !stock_remove_category && senderId ? await findMemberById(records, senderId, business_id) : null
+  const isListed = firstText(stock_remove_category) !== ''
+  const sender = senderId && !isListed ? await findMemberById(records, senderId, business_id) : null
   const isRemoved =
     sender && !mayAdjustStock(sender) && !(await isSoldByEdit(records, row, productId, quantity))
   return {
@@ -32,7 +33,7 @@ export async function removalOf(
   }
 }
 
-/** All edits of a bill together take out no more than it sells. They arrive before their movements. */
+/** All edits of a bill together take out no more than it sells. Tills send each ahead of its movements. */
 async function isSoldByEdit(
   records: RecordWriter,
   { business_id, branch_id = null, notes }: NewRow,

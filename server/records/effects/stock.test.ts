@@ -63,6 +63,7 @@ test.each<[string, data: object, listedAs: string | null, by?: 'owner']>([
   ['a made-up sale', { notes: 'POS Sale #A1B2C3', source: 'sale_item', sale_number: 'A1B2C3' }, GONE],
   ['a made-up sale with a reason', { notes: 'Sale: #A1', stock_remove_category: 'Damaged' }, 'Damaged'],
   ['an edit that never came', { notes: 'Edited - Bill #A1 - Soap (added to sale)' }, GONE],
+  ['a blank for a reason', { stock_remove_category: ' ' }, GONE],
   ["the owner's own count", {}, null, 'owner'],
 ])('goods that somebody took out are listed as such: %s', async (_, data, listedAs, by) => {
   const { push, addProduct, stored, cashier, owner } = await shopWithCashier()
