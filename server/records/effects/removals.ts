@@ -1,8 +1,9 @@
 import { moveStock, STOCK_BALANCE, soldPerProduct } from '../../../common/products/stock'
+import type { ShopRecord } from '../../../common/records/kinds'
 import { mayAdjustStock } from '../../../common/staff/rights'
 import { firstText } from '../../../common/text/cleanText'
 import { findMemberById } from '../../accounts/rights'
-import { numberIn } from '../read'
+import { numberIn, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
 import { findAlike } from './find'
@@ -33,10 +34,30 @@ export async function removalOf(
   }
 }
 
-/** All edits of a bill together take out no more than it sells. Tills send each ahead of its movements. */
+/** A delivery that a till books and sells without a network takes the movements of an edit along, ahead of it. */
+const LATEST_CHANGES = 1000
+
+/** What an edited bill has sold is not removed, though it was listed so before the edit came. */
+export async function unlistSold(records: RecordWriter, sale: ShopRecord): Promise<void> {
+  if (!sale.is_edited_sale) return
+  const rows = await records.query<RecordRow>(
+    `select * from stock_movements
+      where business_id = $1 and data->>'stock_remove_category' = $2 and starts_with(data->>'notes', $3)
+        and change_no > (select last_no from change_counters where business_id = $1) - ${LATEST_CHANGES}`,
+    [sale.business_id, STOCK_BALANCE, `Edited - Bill #${sale.sale_number} - `],
+  )
+  for (const row of rows) {
+    const movement = toRecord<'stock_movements'>(row)
+    // It is among those that were taken.
+    if (await isSoldByEdit(records, movement, Number(movement.product_id), 0))
+      await records.update('stock_movements', movement, { stock_remove_category: null })
+  }
+}
+
+/** What went out for a bill, at first and by its edits, is no more than it sells now. */
 async function isSoldByEdit(
   records: RecordWriter,
-  { business_id, branch_id = null, notes }: NewRow,
+  { business_id, branch_id = null, notes }: Pick<NewRow, 'business_id' | 'branch_id'> & Fields,
   productId: number,
   quantity: number,
 ): Promise<boolean> {
@@ -49,9 +70,10 @@ async function isSoldByEdit(
   const [{ taken } = { taken: 0 }] = await records.query<{ taken: number }>(
     `select sum(case data->>'movement_type' when 'out' then ${moved} else -${moved} end)::float8 as taken
        from stock_movements
-      where business_id = $1 and data->>'product_id' = $2 and starts_with(data->>'notes', $3)
+      where business_id = $1 and data->>'product_id' = $2
+        and (starts_with(data->>'notes', $3) or starts_with(data->>'movement_id', $5))
         and change_no > (select created_no from sales where business_id = $1 and id = $4)`,
-    [business_id, String(productId), before, bill.id],
+    [business_id, String(productId), before, bill.id, `SALE-${bill.id}-`],
   )
   const sold = soldPerProduct(await linesOfSale(records, business_id, bill.id)).get(String(productId)) ?? 0
   return moveStock(taken ?? 0, quantity) <= sold

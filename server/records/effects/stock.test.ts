@@ -78,23 +78,20 @@ test.each<[string, data: object, listedAs: string | null, by?: 'owner']>([
 })
 
 test.each([
-  ['sold more is no removed one', 5, 3, null],
-  ['only says to have got back is one', 2, -3, GONE],
-])('what an edited bill %s', async (_, sold, moved, listedAs) => {
+  ['sold more is no removed one', 5, 2, null, 'edit first'],
+  ['sold more is none either where its goods came first', 5, 2, null, 'goods first'],
+  ['only says to have got back is one', 3, -2, GONE, 'edit first'],
+])('what an edited bill %s', async (_, sold, moved, listedAs, order) => {
   const { push, addProduct, stored, stockOf, cashier: by } = await shopWithCashier()
   const soap = await addProduct()
-  const bill = sale(soap, 2, { sale_number: 'A1' })
+  const bill = sale(soap, 3, { sale_number: 'A1' })
   await push([bill], { by })
   const [entity, notes] = ['stock_movement', 'Edited - Bill #A1 - Soap (added to sale)']
   const data = { product_id: soap, movement_type: 'out', quantity: moved, notes }
   const items = [{ product_id: soap, quantity: sold, local_id: unique('line') }]
-  await push(
-    [
-      { ...bill, action: 'update', data: { items, moved_stock: { [soap]: moved } } },
-      ...(moved > 0 ? [{ entity, action: 'create', local_id: 'more', data } as const] : []),
-    ],
-    { by },
-  )
+  const edit: Sent = { ...bill, action: 'update', data: { items, moved_stock: { [soap]: moved } } }
+  const goods: Sent[] = moved > 0 ? [{ entity, action: 'create', local_id: 'more', data }] : []
+  for (const part of order === 'edit first' ? [[edit], goods] : [goods, [edit]]) await push(part, { by })
   expect(await stockOf(soap)).toBe(5)
   const out = (await stored('stock_movements')).findLast(({ movement_type }) => movement_type === 'out')
   expect(out?.stock_remove_category ?? null).toBe(listedAs)
