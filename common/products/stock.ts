@@ -49,6 +49,9 @@ export function moveStock(stock: number, change: number): number {
   return Number((stock + change).toFixed(6))
 }
 
+/** Why goods went out of which nobody says more. */
+export const STOCK_BALANCE = 'Stock Balance'
+
 /**
  * What is there at its average and what comes in at its cost. Stock that was sold short has no value to keep, but free
  * goods on an empty shelf say nothing of what the next ones will cost.

@@ -205,6 +205,9 @@ export function mayDoMore(one: Holder, other: Holder): boolean {
   return PAIRS.some(pair => isFree(one, pair) && !isFree(other, pair))
 }
 
+/** The stock dialog also opens for whoever has signed in as cashier of a till, which only that till knows. */
+export const mayAdjustStock = (holder: Holder) => ADJUSTS_STOCK.some(right => holds(holder, right))
+
 /** Whether the kind's own screen offers the action. What it offers, `mayWrite` never refuses. */
 export function isOffered(holder: Holder, kind: Kind, action: WriteAction): boolean {
   const [own] = RULES[kind][action]

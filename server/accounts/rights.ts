@@ -44,13 +44,20 @@ export async function findMember(
   { person, isPlatformOwner }: Pick<Session, 'person' | 'isPlatformOwner'>,
   businessId: number,
 ): Promise<Member | null> {
-  if (isPlatformOwner) return { ...PLATFORM_OWNER, grants: [] }
+  return isPlatformOwner ? { ...PLATFORM_OWNER, grants: [] } : findMemberById(queries, person.id, businessId)
+}
+
+export async function findMemberById(
+  queries: Queries,
+  personId: number,
+  businessId: number,
+): Promise<Member | null> {
   const [row] = await queries.query<RecordRow & { grants: Grants['items'] | null }>(
     `select member.*, rights.data->'items' as grants
        from business_users member
        left join user_permissions rights on rights.business_id = member.business_id and rights.id = member.id
       where (member.data->>'user_id')::bigint = $1 and member.business_id = $2`,
-    [person.id, businessId],
+    [personId, businessId],
   )
   const membership = row && toRecord<'business_users'>(row)
   if (!membership?.is_active || membership.deleted_at) return null

@@ -2,7 +2,7 @@ import type { z } from 'zod'
 import { type ImportProgressEntry, ROW_REMOVED, receiptInScope } from '../../common/imports/receipts'
 import type { Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
-import type { claimForm } from './forms'
+import type { claimForm, StateChange } from './forms'
 import { type FileKey, lockFile, OF_FILE } from './state'
 
 interface ClaimedRow {
@@ -44,6 +44,23 @@ export async function claimRow(
     `update import_rows set claim_token = $4, claimed_by = $5, claimed_until = now() + interval '24 hours'
       where ${OF_FILE} and row_id = $3`,
     [...key, claim.row_id, claim.token, personId],
+  )
+}
+
+/** Whether each of these receipts belongs to the claim that this person was the last to make of its row. */
+export async function areOfOwnClaims(
+  queries: Queries,
+  key: FileKey,
+  personId: number,
+  progress: NonNullable<StateChange['progress']>,
+): Promise<boolean> {
+  const rows = await queries.query<{ row_id: string; claim_token: string }>(
+    `select row_id, claim_token from import_rows where ${OF_FILE} and claimed_by = $3`,
+    [...key, personId],
+  )
+  const tokens = new Map(rows.map(row => [row.row_id, row.claim_token]))
+  return Object.entries(progress).every(([rowId, { receipts = [] }]) =>
+    receipts.every(({ shared_claim }) => shared_claim && shared_claim === tokens.get(rowId)),
   )
 }
 

@@ -143,15 +143,16 @@ test('who may see costs and not add products sees the lists, but neither imports
   const { revision } = (await upload(LIST)).body
   const staff = await hire(server, businessId, branchId, 'cashier')
   const { id = 0 } = (await findMembership(server.database, businessId, staff.person.id)) ?? {}
-  await writeRecords(server.database, businessId, records =>
-    records.update('user_permissions', { business_id: businessId, id }, { items: [] }),
-  )
+  const grant = (...actions: string[]) => {
+    const items = actions.map(action => ({ module: 'products', action, is_granted: true }))
+    return writeRecords(server.database, businessId, records =>
+      records.update('user_permissions', { business_id: businessId, id }, { items }),
+    )
+  }
+  await grant()
   expect((await rows('', staff)).rows ?? []).toEqual([])
   expect((await staff.call('GET', at('/list/workbook'))).status).toBeGreaterThan(400)
-  const items = [{ module: 'products', action: 'view_supply_summary', is_granted: true }]
-  await writeRecords(server.database, businessId, records =>
-    records.update('user_permissions', { business_id: businessId, id }, { items }),
-  )
+  await grant('view_supply_summary')
   expect((await claim('his', revision, staff)).status).toBe(403)
   expect((await upload(LIST, 'other', {}, staff)).status).toBe(403)
   expect((await staff.call('DELETE', at('/list', `&revision=${revision}`))).status).toBe(403)
@@ -160,8 +161,12 @@ test('who may see costs and not add products sees the lists, but neither imports
   const put = (entry: object) =>
     staff.call('PUT', at('/list/state'), { progress: { 'Load:2': entry } }).then(({ status }) => status)
   expect(await put({ removed: true })).toBe(403)
+  expect(await put({ receipts: [{ id: 'invented', shared_claim: 'invented', quantity: 100 }] })).toBe(403)
   // Booked while he still had the right.
-  expect(await put({ receipts: [{ id: 'his', quantity: 40 }] })).toBe(200)
+  await grant('add')
+  expect((await claim('his', revision, staff)).status).toBe(200)
+  await grant()
+  expect(await put({ receipts: [{ id: 'his', shared_claim: 'his', quantity: 40 }] })).toBe(200)
   expect((await rows()).rows[1].remaining).toBe(60)
 })
 

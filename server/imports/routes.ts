@@ -14,7 +14,7 @@ import { Refusal } from '../http/refusal'
 import { streamedUpload, uploadedFile } from '../http/streamedUpload'
 import { findRecord } from '../records/read'
 import { listFiles, listRows, mayReadLists, readReach } from './catalog'
-import { claimRow, releaseRow } from './claims'
+import { areOfOwnClaims, claimRow, releaseRow } from './claims'
 import { deleteFile, readContent, storeFile, writeWorkbook } from './files'
 import { changeForm, claimForm, fileParams, hasOnlyReceipts, placeForm, releaseForm, rowsForm } from './forms'
 import { changeState, type FileKey, readState } from './state'
@@ -83,7 +83,11 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
     const key = fileKey(request)
     const change = changeForm.parse(request.body)
     // What he imported while he had the right is still taken, or others would import it again.
-    if (!hasOnlyReceipts(change)) requireRight(member, 'products', 'add')
+    const { progress = {} } = change
+    const isHis =
+      hasOnlyReceipts(change) &&
+      (await areOfOwnClaims(database, key, requireSession(request).person.id, progress))
+    if (!isHis) requireRight(member, 'products', 'add')
     await database.transaction(tx => changeState(tx, key, change))
     return mayRead ? answerState(request, key) : { state: change, revision: 0 }
   })

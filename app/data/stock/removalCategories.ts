@@ -1,8 +1,9 @@
+import { STOCK_BALANCE } from '../../../common/products/stock'
 import { Refusal } from '../../../common/refusal'
 import { readRecordSetting } from '../../foundation/settingsStore'
 import type { StockMovement } from './stockMovement'
 
-export const DEFAULT_STOCK_REMOVE_CATEGORY = 'Stock Balance'
+export const DEFAULT_STOCK_REMOVE_CATEGORY = STOCK_BALANCE
 export const STOCK_REMOVE_RETURN_NONE = 'none'
 export const STOCK_REMOVE_RETURN_NEED_RETURN = 'need_return'
 export const STOCK_REMOVE_RETURN_RETURNED = 'returned'

@@ -1,4 +1,4 @@
-import { moveStock, soldPerProduct } from '../../../common/products/stock'
+import { moveStock, STOCK_BALANCE, soldPerProduct } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { returnedQuantities, soldQuantityOf } from '../../../common/sale/returnValue'
@@ -23,9 +23,9 @@ interface Edit {
  */
 export async function settleEditedStock(records: RecordWriter, sale: ShopRecord, edit: Edit): Promise<void> {
   const { business_id } = sale
-  const owed = new Map<number, number>()
-  const add = (id: unknown, quantity: number) => {
-    if (isServerId(id)) owed.set(Number(id), moveStock(owed.get(Number(id)) ?? 0, quantity))
+  const [owed, moved] = [new Map<number, number>(), new Map<number, number>()]
+  const add = (id: unknown, quantity: number, sums = owed) => {
+    if (isServerId(id)) sums.set(Number(id), moveStock(sums.get(Number(id)) ?? 0, quantity))
   }
   for (const [id, quantity] of soldPerProduct(edit.current)) add(id, quantity)
   // A refund has movements of its own, so a line marked as refunded still counts as sold.
@@ -34,10 +34,15 @@ export async function settleEditedStock(records: RecordWriter, sale: ShopRecord,
   const localIds = Object.keys(edit.moved).filter(id => !isServerId(id))
   const byLocalId = await findByLocalIds(records, 'products', business_id, localIds)
   for (const [id, quantity] of Object.entries(edit.moved))
-    add(byLocalId.get(id)?.id ?? id, -(readNumber(quantity) ?? 0))
+    add(byLocalId.get(id)?.id ?? id, readNumber(quantity) ?? 0, moved)
+  for (const [id, quantity] of moved) add(id, -quantity)
 
   const reason = sale.deleted_at ? 'bill was deleted' : 'edited at two tills'
-  await takeOff(records, sale, owed, name => `Edited - Bill #${sale.sale_number} - ${name} (${reason})`)
+  await takeOff(records, sale, owed, ({ id, product_name }) => ({
+    notes: `Edited - Bill #${sale.sale_number} - ${product_name} (${reason})`,
+    // What is said to have come back and did not is on no bill.
+    ...((moved.get(id) ?? 0) < 0 && (owed.get(id) ?? 0) > 0 && { stock_remove_category: STOCK_BALANCE }),
+  }))
 }
 
 /** What a deleted bill had sold goes back on the shelf, but for what had come back before. */
@@ -54,7 +59,9 @@ export async function returnSoldGoods(records: RecordWriter, sale: ShopRecord): 
   const owed = [...soldPerProduct(left)].flatMap(([id, quantity]): [number, number][] =>
     isServerId(id) ? [[Number(id), -quantity]] : [],
   )
-  await takeOff(records, sale, new Map(owed), name => `Deleted - Bill #${sale.sale_number} - ${name}`)
+  await takeOff(records, sale, new Map(owed), ({ product_name }) => ({
+    notes: `Deleted - Bill #${sale.sale_number} - ${product_name}`,
+  }))
 }
 
 /** Below 0 where goods come back. */
@@ -62,23 +69,23 @@ async function takeOff(
   records: RecordWriter,
   { business_id, branch_id }: ShopRecord,
   owed: ReadonlyMap<number, number>,
-  noteOf: (productName: unknown) => string,
+  reasonOf: (product: ShopRecord) => Fields,
 ): Promise<void> {
   const ids = [...owed.keys()].filter(id => owed.get(id) !== 0)
   if (ids.length === 0) return
   const products = await findRecords(records, 'products', business_id, ids)
   const movements = products
     .filter(product => (product.branch_id ?? branch_id) === branch_id)
-    .map(({ id, product_name }) => {
-      const quantity = owed.get(id) ?? 0
+    .map(product => {
+      const quantity = owed.get(product.id) ?? 0
       return {
+        ...reasonOf(product),
         kind: 'stock_movements' as const,
         business_id,
         branch_id,
-        product_id: id,
+        product_id: product.id,
         movement_type: quantity > 0 ? 'out' : 'in',
         quantity: Math.abs(quantity),
-        notes: noteOf(product_name),
       }
     })
   if (movements.length > 0) await moveStocks(records, movements)

@@ -17,6 +17,7 @@ import { completeClose } from './paidAtClose'
 import { dayOffs, loans, salaryPayments } from './payroll'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
+import { unlistSold } from './removals'
 import { refundItems, saleLines } from './returns'
 import { bookSales, readSoldProducts } from './sales'
 import { categories, paymentMethods, stickerSettings, suppliers } from './settings'
@@ -39,6 +40,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     clashOf: async (...edit) => (await clashOfEdits(...edit)) ?? clashWithVouchers(...edit),
     async afterChange(records, before, after) {
       await afterSaleChange(records, before, after)
+      await unlistSold(records, after)
       await refitTokens(records, after)
       await noteUnpaidVouchers(records, after)
       await bookCorrectedTakings(records, before, after)

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { pushingShop } from '../../sync/push/testing'
+import { hire } from '../../accounts/testing'
+import { pushingShop, type Sent, sale } from '../../sync/push/testing'
+import { unique } from '../../testing'
 
 // Ten pieces at 100 are there, and another device has booked ten at 200 that this one has not heard of.
 test.each([
@@ -38,4 +40,59 @@ test.each([
   const data = { product_id: soap, movement_type: 'in', quantity: 10, notes: `${notes} [pos-ref:own]` }
   await push([{ entity: 'stock_movement', action: 'create', local_id: 'own', data }])
   expect(await stockOf(soap)).toBe(stock)
+})
+
+const GONE = 'Stock Balance'
+
+/** He has no right at all. */
+async function shopWithCashier() {
+  const shop = await pushingShop()
+  const cashier = await hire(shop.server, shop.businessId, shop.branchId, 'cashier')
+  const member = (await shop.stored('business_users')).find(({ user_id }) => user_id === cashier.person.id)
+  const change = {
+    entity: 'user_permission',
+    action: 'update',
+    entity_id: member?.id,
+    data: { items: [] },
+  } as const
+  await shop.push([change])
+  return { ...shop, cashier }
+}
+
+test.each<[string, data: object, listedAs: string | null, by?: 'owner']>([
+  ['a made-up sale', { notes: 'POS Sale #A1B2C3', source: 'sale_item', sale_number: 'A1B2C3' }, GONE],
+  ['a made-up sale with a reason', { notes: 'Sale: #A1', stock_remove_category: 'Damaged' }, 'Damaged'],
+  ['an edit that never came', { notes: 'Edited - Bill #A1 - Soap (added to sale)' }, GONE],
+  ['a blank for a reason', { stock_remove_category: ' ' }, GONE],
+  ["the owner's own count", {}, null, 'owner'],
+])('goods that somebody took out are listed as such: %s', async (_, data, listedAs, by) => {
+  const { push, addProduct, stored, cashier, owner } = await shopWithCashier()
+  const movement = { product_id: await addProduct(), movement_type: 'out', quantity: 3, ...data }
+  const create: Sent = { entity: 'stock_movement', action: 'create', local_id: 'taken', data: movement }
+  expect((await push([create], { by: by ? owner : cashier })).errors).toEqual([])
+  const taken = (await stored('stock_movements')).at(-1)
+  expect(taken?.stock_remove_category ?? null).toBe(listedAs)
+  // By these the list of removed goods knows sales.
+  expect(taken?.source).toBeUndefined()
+  expect(String(taken?.notes)).not.toMatch(/^sale:|pos sale/i)
+})
+
+test.each([
+  ['sold more is no removed one', 5, 2, null, 'edit first'],
+  ['sold more is none either where its goods came first', 5, 2, null, 'goods first'],
+  ['only says to have got back is one', 3, -2, GONE, 'edit first'],
+])('what an edited bill %s', async (_, sold, moved, listedAs, order) => {
+  const { push, addProduct, stored, stockOf, cashier: by } = await shopWithCashier()
+  const soap = await addProduct()
+  const bill = sale(soap, 3, { sale_number: 'A1' })
+  await push([bill], { by })
+  const [entity, notes] = ['stock_movement', 'Edited - Bill #A1 - Soap (added to sale)']
+  const data = { product_id: soap, movement_type: 'out', quantity: moved, notes }
+  const items = [{ product_id: soap, quantity: sold, local_id: unique('line') }]
+  const edit: Sent = { ...bill, action: 'update', data: { items, moved_stock: { [soap]: moved } } }
+  const goods: Sent[] = moved > 0 ? [{ entity, action: 'create', local_id: 'more', data }] : []
+  for (const part of order === 'edit first' ? [[edit], goods] : [goods, [edit]]) await push(part, { by })
+  expect(await stockOf(soap)).toBe(5)
+  const out = (await stored('stock_movements')).findLast(({ movement_type }) => movement_type === 'out')
+  expect(out?.stock_remove_category ?? null).toBe(listedAs)
 })

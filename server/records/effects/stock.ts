@@ -8,6 +8,7 @@ import { addLocalId, findByLocalIds } from '../localIds'
 import { findRecord, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields, Place } from './effects'
+import { removalOf } from './removals'
 
 /** Each movement starts from what the one before has left. */
 export async function moveStocks(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
@@ -30,7 +31,9 @@ function otherNames({ local_id, movement_id, notes }: Fields): string[] {
  * counted. Gives the movement as it really happened.
  */
 async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow> {
-  const { total_cost, product_updates, stickers_added, ...movement } = row
+  // Lists show these as the bill that sold the goods and as who moved them: no device may choose either.
+  const { source, sale_number, added_by_name, created_by_name, cashier_name, employee_name, ...own } = row
+  const { total_cost, product_updates, stickers_added, ...movement } = own
   const product = isServerId(row.product_id)
     ? await findRecord(records, 'products', row.business_id, Number(row.product_id))
     : undefined
@@ -61,6 +64,7 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
   await setStock(records, product, updates, { stock: stock_after, average_cost: average_cost_after })
   return {
     ...movement,
+    ...(direction === 'out' && (await removalOf(records, row, product.id, quantity))),
     kind: 'stock_movements',
     business_id: row.business_id,
     product_id: product.id,

@@ -59,6 +59,11 @@ export async function withNames(rows: readonly StockMovement[], shop: Shop): Pro
 
 export const userIdOf = (row: StockMovement) => firstText(row.created_by, row.cashier_id, row.user_id)
 
-export const whoMoved = (row: StockMovement, names?: ReadonlyMap<string, string>) =>
-  firstText(row.added_by_name, row.created_by_name, row.cashier_name, row.employee_name) ||
-  names?.get(userIdOf(row))
+/** A till sends what others have left waiting there, so whose account sent it is told too. */
+export function whoMoved(row: StockMovement, names?: ReadonlyMap<string, string>): string | undefined {
+  const maker =
+    firstText(row.added_by_name, row.created_by_name, row.cashier_name, row.employee_name) ||
+    names?.get(userIdOf(row))
+  const sender = names?.get(String(row.sent_by))
+  return maker && sender ? `${maker}, sent by ${sender}` : maker
+}

@@ -1,0 +1,80 @@
+import { moveStock, STOCK_BALANCE, soldPerProduct } from '../../../common/products/stock'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { mayAdjustStock } from '../../../common/staff/rights'
+import { firstText } from '../../../common/text/cleanText'
+import { findMemberById } from '../../accounts/rights'
+import { numberIn, type RecordRow, toRecord } from '../read'
+import type { NewRow, RecordWriter } from '../write'
+import type { Fields } from './effects'
+import { findAlike } from './find'
+import { linesOfSale } from './returns'
+
+/** Lists know sales by these words. The server books what bills sell, so no movement of a device is one. */
+const SAYS_SOLD = /^\s*sale:|pos sale/gi
+
+/**
+ * What is stored of goods that went out, beside what their device says. Those that somebody takes who may not adjust
+ * stock are listed as removed, also without a reason, unless an edited bill has sold them.
+ */
+export async function removalOf(
+  records: RecordWriter,
+  row: NewRow,
+  productId: number,
+  quantity: number,
+): Promise<Fields> {
+  const { business_id, notes, stock_remove_category, sent_by, created_by } = row
+  const senderId = Number(sent_by ?? created_by) || 0
+  const isListed = firstText(stock_remove_category) !== ''
+  const sender = senderId && !isListed ? await findMemberById(records, senderId, business_id) : null
+  const isRemoved =
+    sender && !mayAdjustStock(sender) && !(await isSoldByEdit(records, row, productId, quantity))
+  return {
+    ...(typeof notes === 'string' && { notes: notes.replace(SAYS_SOLD, 'Not sold') }),
+    ...(isRemoved && { stock_remove_category: STOCK_BALANCE }),
+  }
+}
+
+/** A delivery that a till books and sells without a network takes the movements of an edit along, ahead of it. */
+const LATEST_CHANGES = 1000
+
+/** What an edited bill has sold is not removed, though it was listed so before the edit came. */
+export async function unlistSold(records: RecordWriter, sale: ShopRecord): Promise<void> {
+  if (!sale.is_edited_sale) return
+  const rows = await records.query<RecordRow>(
+    `select * from stock_movements
+      where business_id = $1 and data->>'stock_remove_category' = $2 and starts_with(data->>'notes', $3)
+        and change_no > (select last_no from change_counters where business_id = $1) - ${LATEST_CHANGES}`,
+    [sale.business_id, STOCK_BALANCE, `Edited - Bill #${sale.sale_number} - `],
+  )
+  for (const row of rows) {
+    const movement = toRecord<'stock_movements'>(row)
+    // It is among those that were taken.
+    if (await isSoldByEdit(records, movement, Number(movement.product_id), 0))
+      await records.update('stock_movements', movement, { stock_remove_category: null })
+  }
+}
+
+/** What went out for a bill, at first and by its edits, is no more than it sells now. */
+async function isSoldByEdit(
+  records: RecordWriter,
+  { business_id, branch_id = null, notes }: Pick<NewRow, 'business_id' | 'branch_id'> & Fields,
+  productId: number,
+  quantity: number,
+): Promise<boolean> {
+  const [before, sale_number] = /^Edited - Bill #(.+?) - /.exec(String(notes)) ?? []
+  if (!before) return false
+  const bills = await findAlike(records, 'sales', { business_id, branch_id }, { sale_number })
+  const bill = bills.find(one => one.is_edited_sale)
+  if (!bill) return false
+  const moved = numberIn(`data->>'quantity'`)
+  const [{ taken } = { taken: 0 }] = await records.query<{ taken: number }>(
+    `select sum(case data->>'movement_type' when 'out' then ${moved} else -${moved} end)::float8 as taken
+       from stock_movements
+      where business_id = $1 and data->>'product_id' = $2
+        and (starts_with(data->>'notes', $3) or starts_with(data->>'movement_id', $5))
+        and change_no > (select created_no from sales where business_id = $1 and id = $4)`,
+    [business_id, String(productId), before, bill.id, `SALE-${bill.id}-`],
+  )
+  const sold = soldPerProduct(await linesOfSale(records, business_id, bill.id)).get(String(productId)) ?? 0
+  return moveStock(taken ?? 0, quantity) <= sold
+}
