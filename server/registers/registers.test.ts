@@ -276,6 +276,38 @@ test.each([
   },
 )
 
+test('what a till sold before the count of another one lay in it, though its fast clock was put right before it was sent', async () => {
+  const { update, register, push, addProduct } = await openDrawer()
+  const soap = await addProduct()
+  await update('a', {
+    ...{ status: 'closed', closed_at: minutesAgo(1), closing_cash: 250 },
+    ...{ expected_balance: 100, difference: 150, total_sales_count: 0 },
+  })
+  // Sold two minutes ago.
+  const paid = { created_at: minutesAgo(-1), cash_register_id: 'REG-1', payment_method: 'cash' }
+  const sold = { ...sale(soap, 1, paid), clock_ahead_ms: 3 * 60_000 }
+  await push([sold], { device: 'b', sent_at: minutesAgo(0) })
+  expect(await register()).toMatchObject({ expected_balance: 250, difference: 0, cash_after_close: 0 })
+})
+
+test('nothing has moved after the count of a till that opened, sold and closed by a clock that was put right since', async () => {
+  const { push, addProduct, stored } = await pushingShop()
+  const soap = await addProduct()
+  const at = (minutes: number) => ({ created_at: minutesAgo(minutes), cash_register_id: 'REG-1' })
+  const data = {
+    ...{ ...opening, opened_at: minutesAgo(0), status: 'closed', closed_at: minutesAgo(-2) },
+    ...{ closing_cash: 550, expected_balance: 550, difference: 0, total_sales_count: 2 },
+  }
+  const changes = [
+    { entity: 'cash_registers', action: 'create', local_id: 'drawer', data } as const,
+    sale(soap, 1, { ...at(-1), payment_method: 'cash' }),
+    sale(soap, 2, { ...at(-1), payment_method: 'cash' }),
+  ]
+  await push(changes.map(change => ({ ...change, clock_ahead_ms: 3 * 60_000 })))
+  const [register] = await stored('cash_registers')
+  expect(register).toMatchObject({ expected_balance: 550, difference: 0, cash_after_close: 0 })
+})
+
 test.each([
   ['no', undefined],
   ['too many', 999],

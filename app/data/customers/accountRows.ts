@@ -54,7 +54,7 @@ export function toEntry(row: TableRow): StoredEntry | null {
     // Never by number or amount: two real bills can share both.
     identity: `${kind}:${row.local_id || id || row.pk}`,
     isOnServer: id > 0,
-    isInStoredBalance: (id > 0 && row.deleted_at !== undefined) || (!entry.isBill && !row._relayed_at),
+    isInStoredBalance: (id > 0 && row.deleted_at !== undefined) || !entry.isBill,
     business_id: row.business_id,
     branch_id: row.branch_id,
     customerId,

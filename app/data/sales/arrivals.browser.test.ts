@@ -5,54 +5,10 @@ import { clearStore } from '../../storage/testing'
 import { createSale } from './createSale'
 import { ensureSaleItemsForSaleIds } from './missingSaleLines'
 import { reconcileOrphanedSales, requeueOrphanedSales, type SaleUploads } from './orphanedSales'
-import { applyRemoteSaleStockToProducts } from './remoteSaleStock'
 import { openShop, syncedLine, syncedSale } from './testing'
 
-let made = 0
-
-beforeEach(async () => {
-  await openShop()
-  made += 10
-})
+beforeEach(openShop)
 afterEach(() => vi.restoreAllMocks())
-
-async function stock() {
-  return (await contents()).products.map(product => product.stock)
-}
-
-/** A sale of another till, in a page that remembers what it has handled. */
-function remote(fields: object = {}) {
-  const lines = [
-    { product_id: 7, quantity: 2, stock_after: 8 },
-    { product_id: 7, quantity: 1, stock_after: 7 },
-    { product_id: 8, quantity: 1, stock_after: 4, item_code: 'REFUND' },
-  ]
-  return syncedSale(made, { items: lines, ...fields })
-}
-
-test('the stock that a sale elsewhere left is shown once, whichever road the sale comes by', async () => {
-  const sale = remote()
-  await fill({ tables: [sale] })
-  const relayed = { ...sale, id: null, server_id: null, pk: `sales:local:${sale.local_id}` }
-  expect(await Promise.all([sale, relayed].map(row => applyRemoteSaleStockToProducts(row)))).toEqual([
-    [7],
-    [],
-  ])
-  expect(await stock()).toEqual([7, 5])
-  expect((await contents()).tables[0]).toHaveProperty('_remote_stock_applied', true)
-})
-
-test.each([
-  ['an edit', {}, { action: 'update' }, []],
-  ['a sale of this device', { _local_stock_applied: true }, {}, []],
-  ['a sale known before', {}, { existedLocallyBefore: true }, [7]],
-  ['a sale older than the stock known', { created_at: '2026-01-01T00:00:00.000Z' }, {}, [7]],
-])('%s leaves the stock as it is', async (_, fields, arrival, refreshed) => {
-  const product = (await contents()).products[0]
-  await fill({ products: [{ ...product, _stock_updated_at: '2026-02-01T00:00:00.000Z' }] })
-  expect(await applyRemoteSaleStockToProducts(remote(fields), arrival)).toEqual(refreshed)
-  expect(await stock()).toEqual([10, 5])
-})
 
 test('lines are asked for only where none are stored', async () => {
   const server = fakeServer()

@@ -15,7 +15,6 @@ import { migrateStockMovementsToStore } from './migrateMovements'
 import { readMovements, readMovementsOfProducts } from './movementReads'
 import { createStockAdjustment } from './recordMovement'
 import { buildProductStockReferenceMaps } from './referenceMaps'
-import { applyRemoteStockMovementToProduct } from './remoteMovement'
 import { runSupplierBillSequentialRenumberOnceForBranch } from './renumberBills'
 import { getProductSaleHistoryPage } from './saleHistory'
 import { mergeSaleRowsIntoStockMovementHistory } from './saleMovements'
@@ -161,22 +160,6 @@ test('goods to be sent back to their supplier', async () => {
   expect(await updateStockRemoveReturnTracking(made.local_id, 'none')).toMatchObject({
     stock_remove_return_status: null,
   })
-})
-
-test.each([
-  { name: 'newer', fields: { stock_after: 20, created_at: day(3) }, stock: 20 },
-  { name: 'older', fields: { stock_after: 20, created_at: day(1) }, stock: 10 },
-  { name: 'without result', fields: { stock_before: 10, quantity: 4, created_at: day(3) }, stock: 14 },
-  {
-    name: 'of an opening stock that came twice',
-    fields: { notes: 'Initial stock', quantity: 5, stock_before: 5, stock_after: 10, created_at: day(3) },
-    stock: 5,
-  },
-])('a movement made elsewhere, $name', async ({ fields, stock }) => {
-  await fill({ products: [{ ...rice, _last_stock_movement_at: day(2) }] })
-  const isApplied = await applyRemoteStockMovementToProduct(movement(1, fields))
-  expect(isApplied).toBe(stock !== 10)
-  expect((await contents()).products[0]?.stock).toBe(stock)
 })
 
 test('products show the bill and supplier of their latest goods, or that none ever came', async () => {

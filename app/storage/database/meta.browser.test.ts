@@ -3,7 +3,6 @@ import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { deleteByPk, getById, getStoreCount } from '../reads/queries'
 import { withoutOfflineDB } from '../testing'
 import {
-  getReceiptStockSnapshotAt,
   isSnapshotRowUnchanged,
   matchesSnapshotReceipt,
   saveInitialSnapshotReceipts,
@@ -61,15 +60,11 @@ const product = (pk: string, fields: object = {}): TableRow => ({
 })
 
 test('a snapshot confirms what it did not write again', async () => {
-  const incoming = ['product:1', 'product:2'].map(pk =>
-    product(pk, { snapshot_epoch: 7, _stock_snapshot_at: '2024-05-10T00:00:00.000Z' }),
-  )
+  const incoming = ['product:1', 'product:2'].map(pk => product(pk, { snapshot_epoch: 7 }))
   const stored = product('product:1')
   await saveInitialSnapshotReceipts('products', incoming, new Map([['product:1', stored]]), 7)
   expect(matchesSnapshotReceipt(stored, 'products', 7)).toBe(true)
   expect(matchesSnapshotReceipt(product('product:2'), 'products', 7)).toBe(false)
-  expect(getReceiptStockSnapshotAt(stored)).toBe('2024-05-10T00:00:00.000Z')
-  expect(getReceiptStockSnapshotAt({ ...stored, stock: 9 })).toBeNull()
 
   // A later portion of the same snapshot adds to the receipt, another snapshot replaces it.
   await saveInitialSnapshotReceipts('products', [product('product:3')], new Map([['product:3', stored]]), 7)

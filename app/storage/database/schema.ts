@@ -1,3 +1,5 @@
+import type { ClockReading } from '../../foundation/deviceClock'
+
 /** The stores of the offline database. Every record that a device keeps of its business lies in one of them. */
 export const OFFLINE_STORES = Object.freeze({
   meta: 'meta',
@@ -92,6 +94,8 @@ export interface OutboxEntry {
   updated_at: string
   timestamp?: string
   client_timestamp?: string
+  /** When it was written: the clock may be set back before it is sent. */
+  clock?: ClockReading
   reason?: string
   error?: string | null
   error_status?: number | null

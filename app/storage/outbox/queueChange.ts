@@ -1,6 +1,7 @@
 import { embeddedIn } from '../../../common/pictures/embedded'
 import { isServerId } from '../../../common/records/ids'
 import { isToldByServer, kindNamed } from '../../../common/records/kinds'
+import { readClock } from '../../foundation/deviceClock'
 import { emitAppEvent } from '../../foundation/events'
 import type { OutboxEntry } from '../database/schema'
 import { readAuthor } from '../database/scope'
@@ -27,7 +28,7 @@ export function queueChange(tx: WriteTransaction, origin: Origin, given: OutboxC
   const { relay, ...change } = withScope(given, origin)
   const data = stampOutboxPayloadTimes(change.data, { action: change.action, now })
   const made_by = readAuthor()
-  const times = { created_at: now, updated_at: now }
+  const times = { created_at: now, updated_at: now, clock: readClock() }
   tx.put('outbox', { ...change, data, ...(made_by && { made_by }), status: 'pending', ...times })
   announceQueued(tx, origin, { ...change, data, relay })
 }

@@ -1,4 +1,5 @@
 import { isServerId } from '../../../common/records/ids'
+import { readClock } from '../../foundation/deviceClock'
 import { serverIdOf } from '../database/records'
 import type { OutboxEntry, TableRow } from '../database/schema'
 import type { WriteTransaction } from '../database/writeTogether'
@@ -77,11 +78,11 @@ async function queueUnsyncedEdit(
     const merged = Object.assign({}, unsent.data, ...waiting.map(entry => entry.data), data)
     // What is known of earlier sends is about other data, and would keep the next edit out.
     const { last_sent_at, server_result, error, error_status, reason, ...kept } = unsent
-    tx.put('outbox', { ...kept, data: merged, status: 'pending', updated_at: now, push_unack_count: 0 })
+    const times = { updated_at: now, clock: readClock() }
+    tx.put('outbox', { ...kept, data: merged, status: 'pending', ...times, push_unack_count: 0 })
   } else if (creates.length === 0 && create && action !== 'delete') {
     queueChange(tx, record, create, now)
   } else if (creates.length > 0 || !isOfServer) {
-    // Where there is no create here, another till has made the record and sends it.
     const behind = { entity_id: `temp-${localId}`, local_id: localId, _depends_on_local_id: localId }
     queueChange(tx, record, { ...changeOf(edit), ...behind }, now)
   }

@@ -14,8 +14,15 @@ test('maintenance runs once, removes old finished entries and warns before stora
     tx.put('outbox', { id: 1, status: 'synced', created_at: '2020-01-01T00:00:00.000Z' })
     tx.put('outbox', { id: 2, status: 'pending', created_at: '2020-01-01T00:00:00.000Z' })
   })
+  const _relayed_at = '2020-01-01T00:00:00.000Z'
+  await bulkUpsert('tables', [
+    { pk: 'customers:local:heard', table: 'customers', _relayed_at },
+    { pk: 'customers:local:own', table: 'customers' },
+    { pk: 'customers:4', table: 'customers', _relayed_at },
+  ])
   expect(await runOfflineDBMaintenance()).toMatchObject({
     prunedOutbox: 1,
+    prunedRelays: 1,
     prunedLogs: 0,
     quota: { usage: 85 },
   })

@@ -1,5 +1,8 @@
+import { KINDS } from '../../../common/records/kinds'
 import { openOfflineTransaction } from '../database/connection'
+import { recordKey, storeOfTable } from '../database/records'
 import { allOrNothing, walk } from '../database/requests'
+import { bulkDeleteByPk, getRowsByPkPrefix } from '../reads/queries'
 import { clearOfflineDB, deleteAndRecreateDB, UnsentWorkError } from './clearing'
 import { benchOfflineDB, inspectOfflineDB } from './inspection'
 import { pruneOldMovements } from './oldMovements'
@@ -9,6 +12,7 @@ const MIB = 1_048_576
 
 interface MaintenanceResult {
   prunedOutbox: number
+  prunedRelays: number
   prunedLogs: number
   prunedMovements: number
   quota: StorageEstimate | null
@@ -31,11 +35,17 @@ export async function runOfflineDBMaintenance({
       return fallback
     }
   }
+  const before = new Date(Date.now() - retentionDays * DAY_MS).toISOString()
   return {
     prunedOutbox: await attempt(
-      () => pruneSyncedOutbox(new Date(Date.now() - retentionDays * DAY_MS).toISOString()),
+      () => pruneSyncedOutbox(before),
       0,
       '[offlineDB] Maintenance: outbox prune failed:',
+    ),
+    prunedRelays: await attempt(
+      () => pruneRelayedRecords(before),
+      0,
+      '[offlineDB] Maintenance: relayed records were not pruned:',
     ),
     prunedLogs: await attempt(
       async () => (await import('../../foundation/logger/logDatabase')).pruneSyncedLogs(14),
@@ -63,6 +73,21 @@ async function pruneSyncedOutbox(before: string): Promise<number> {
     })
     return pruned
   })
+}
+
+/** Earlier versions stored what another till told of a new record, which the server may never have heard of. */
+async function pruneRelayedRecords(before: string): Promise<number> {
+  let pruned = 0
+  for (const kind of Object.keys(KINDS)) {
+    const rows = await getRowsByPkPrefix(storeOfTable(kind), recordKey(kind, null, ''))
+    const old = rows.filter(({ _relayed_at }) => _relayed_at && String(_relayed_at) < before)
+    await bulkDeleteByPk(
+      storeOfTable(kind),
+      old.map(row => row.pk),
+    )
+    pruned += old.length
+  }
+  return pruned
 }
 
 async function checkQuota(): Promise<StorageEstimate | null> {

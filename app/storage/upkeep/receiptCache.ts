@@ -3,13 +3,8 @@ import { answer } from '../database/requests'
 export const RECEIPT_PREFIX = 'sync_initial_receipt:'
 export const RECEIPT_VERSION_KEY = 'sync_initial_receipt_version'
 
-/** Epoch of the stored record, stock time of the snapshot, and the stock and average cost that came with it. */
-export type ReceiptDetails = [
-  epoch: unknown,
-  stockSnapshotAt: string | null,
-  stock: unknown,
-  averageCost: unknown,
-]
+/** Epoch of the stored record. Older receipts say more. */
+export type ReceiptDetails = [epoch: unknown]
 
 /** Some records of one table, business and branch that a snapshot confirmed without writing them again. */
 export interface SnapshotReceipt {

@@ -10,7 +10,6 @@ import {
   loadSnapshotReceipts,
   RECEIPT_PREFIX,
   RECEIPT_VERSION_KEY,
-  type ReceiptDetails,
   type SnapshotReceipt,
 } from './receiptCache'
 
@@ -44,12 +43,6 @@ export async function saveInitialSnapshotReceipts(
   }
   if (!groups.size) return
 
-  const detailsOf = (row: TableRow, kept: TableRow): ReceiptDetails => [
-    kept.snapshot_epoch,
-    (table === 'products' && row._stock_snapshot_at) || null,
-    row.stock,
-    row.average_cost,
-  ]
   const version = `${epoch}:${newLocalId()}`
   const parts: [key: string, SnapshotReceipt][] = []
   const transaction = await openOfflineTransaction('meta', 'readwrite')
@@ -64,7 +57,7 @@ export async function saveInitialSnapshotReceipts(
       }
       const entries = group.flatMap((row): SnapshotReceipt['entries'] => {
         const kept = unchanged.get(row.pk)
-        return kept ? [[row.pk, detailsOf(row, kept)]] : []
+        return kept ? [[row.pk, [kept.snapshot_epoch]]] : []
       })
       parts.push([`${key}:${group[0]?.pk}`, { epoch, entries }])
     }
@@ -97,25 +90,9 @@ function isSameValue(field: string, stored: unknown, incoming: unknown): boolean
 
 /** True when the snapshot of this epoch has seen the record without writing it. */
 export function matchesSnapshotReceipt(record: TableRow, table: string, epoch: number | string): boolean {
-  const found = findSnapshotReceiptEntry(record, table)
-  return found !== null && String(found.epoch) === String(epoch)
-}
-
-/** When the stock of an unwritten product was taken from the server; null once the device has changed it. */
-export function getReceiptStockSnapshotAt(product: TableRow): string | null {
-  const found = findSnapshotReceiptEntry(product, 'products')
-  if (!found) return null
-  const [, stockSnapshotAt, stock, averageCost] = found.details
-  return product.stock === stock && product.average_cost === averageCost ? stockSnapshotAt : null
-}
-
-function findSnapshotReceiptEntry(
-  record: TableRow,
-  table: string,
-): { epoch: unknown; details: ReceiptDetails } | null {
-  if (record.snapshot_epoch == null) return null
+  if (record.snapshot_epoch == null) return false
   const receipt = cachedReceipt(snapshotReceiptKey(table, record.business_id, record.branch_id))
   const details = receipt?.byPk.get(record.pk)
-  if (!receipt || !details || String(details[0]) !== String(record.snapshot_epoch)) return null
-  return { epoch: receipt.epoch, details }
+  if (!receipt || !details || String(details[0]) !== String(record.snapshot_epoch)) return false
+  return String(receipt.epoch) === String(epoch)
 }

@@ -1,10 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { getCachedProducts } from '../../data/products/productCache'
 import { createSale } from '../../data/sales/createSale'
-import { requeueOrphanedSales } from '../../data/sales/orphanedSales'
 import { flushPendingSales } from '../../data/sales/pending/flush'
 import { listPendingSales, rememberPendingSale } from '../../data/sales/pending/records'
-import { getLocalSaleById } from '../../data/sales/saleLines'
 import { openShop } from '../../data/sales/testing'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { makePk, type TableRow } from '../../storage/database/schema'
@@ -165,39 +163,14 @@ test('a bill that was retrieved before the server answered stays closed', async 
   ])
 })
 
-test('what another till relays is there at once, and once only when the server sends it', async () => {
-  const line = { local_id: 's-item-0', product_id: 7, quantity: 4, stock_after: 6 }
-  const data = { ...shop, _p2p_provisional: true, created_at: new Date().toISOString() }
+test('an edit that another device relays changes what is here, but no stock, and makes no record', async () => {
+  const data = { ...shop, selling_price: 130, stock: 2 }
   await relayed(
-    { entity: 'customer', entity_id: 'c', action: 'create', data: { ...data, customer_name: 'Nimal' } },
-    { entity: 'sales', entity_id: 's', action: 'create', data: { ...data, items: [line] } },
-    { entity: 'users', entity_id: 6, action: 'update', data: { ...data, username: 'x' } },
-    { entity: 'category', entity_id: 3, action: 'update', data: { ...data, category_name: 'x' } },
+    { entity: 'product', entity_id: 7, action: 'update', data },
+    { entity: 'category', entity_id: 3, action: 'update', data: { ...shop, category_name: 'x' } },
   )
-  expect(await soap()).toMatchObject({ stock: 6 })
-  expect(await stored('sale_items')).toMatchObject([{ local_sale_id: 's' }])
-
-  await fromServer(
-    sent('customers', 4, { local_id: 'c', customer_name: 'Nimal' }, 'create'),
-    sent('sales', 50, { local_id: 's' }, 'create'),
-    sent('sale_items', 60, { ...line, sale_id: 50 }, 'create'),
-    sent('category', 3, { category_name: 'Tea' }, 'create'),
-  )
-  const names = (await contents()).tables.map(({ pk }) => pk)
-  expect(names.sort()).toEqual(['categories:3', 'customers:4', 'sale_items:60', 'sales:50'])
-})
-
-test('what two tills made at once does not stay twice at a third one', async () => {
-  const paid = (id: string) => ({ ...shop, local_id: id, advance_payment: 300, created_at: at })
-  const news = (id: string) => ({
-    ...{ entity: 'salary_payment', entity_id: id, action: 'create', data: paid(id) },
-    received_at: performance.now(),
-  })
-  const [first, second, late] = [news('first'), news('second'), news('late')]
-  await relayed(first, second)
-  await fromServer(sent('salary_payments', 8, { ...paid('first'), double_local_ids: ['second', 'late'] }))
-  await relayed(late)
-  expect(await stored('salary_payments')).toMatchObject([{ pk: 'salary_payments:8' }])
+  expect(await soap()).toMatchObject({ selling_price: 130, stock: 10 })
+  expect((await contents()).tables).toEqual([])
 })
 
 test('what another till gave back to a server that had lost it replaces the copy under its former id', async () => {
@@ -212,18 +185,10 @@ test('what another till gave back to a server that had lost it replaces the copy
   expect((await stored('customer_payments')).map(({ id }) => id).sort()).toEqual([41, 42, 90, 91])
 })
 
-test('a sale that waits for its new product is not sent because another window tells of it', async () => {
-  const line = { product_id: null, source_product_id: 'new', _local_product_unresolved: true }
-  await createSale({ _local_id: 'bill', items: [{ ...line, quantity: 1, unit_price: 100 }] })
-  await relayed({ entity: 'sales', entity_id: 'bill', action: 'create', data: { ...shop, local_id: 'bill' } })
-  await requeueOrphanedSales({ findOnServer: async () => new Map(), applyServerId: async () => {} })
-  expect((await contents()).outbox).toEqual([])
-})
-
-test('a bill lies in the drawer that the server names, also where its till has told of another one', async () => {
+test('a bill lies in the drawer that the server names, also where its till has another one', async () => {
   const bill = { local_id: 'bill', total_amount: 800 }
-  const first = { ...shop, ...bill, cash_register_id: 'REG-1' }
-  await relayed({ entity: 'sales', entity_id: 'bill', action: 'create', data: first })
+  const first = { ...shop, ...bill, table: 'sales', cash_register_id: 'REG-1', register_number: 'REG-1' }
+  await fill({ tables: [{ ...first, pk: 'sales:local:bill' }] })
   await fromServer(sent('sales', 50, { ...bill, cash_register_id: 'REG-2' }, 'create'))
   expect(await stored('sales')).toMatchObject([{ cash_register_id: 'REG-2', register_number: 'REG-2' }])
 })
@@ -234,24 +199,6 @@ test('a relay that had to wait does not bring back what the server has replaced'
   const data = { ...shop, selling_price: 120 }
   await relayed({ entity: 'product', entity_id: 7, action: 'update', data, received_at })
   expect(await soap()).toMatchObject({ selling_price: 130 })
-})
-
-test('nor a line that an edit has taken off its bill', async () => {
-  const line = { sale_id: 50, product_id: 7, product_name: 'Soap', quantity: 3 }
-  await fromServer(
-    sent('sales', 50, { local_id: 'bill', sale_number: 'A1' }, 'create'),
-    sent('sale_items', 60, { ...line, local_id: 'bill-item-0', deleted_at: at }, 'delete'),
-    sent(
-      'sale_items',
-      61,
-      { ...line, local_id: 'edit-item-0', product_id: 8, product_name: 'Rice' },
-      'create',
-    ),
-  )
-  const items = [{ product_id: 7, product_name: 'Soap', quantity: 3 }]
-  const data = { ...shop, local_id: 'bill', sale_number: 'A1', items }
-  await relayed({ entity: 'sale', entity_id: 'bill', action: 'create', data })
-  expect((await getLocalSaleById(50))?.items).toMatchObject([{ product_name: 'Rice' }])
 })
 
 test('rights are replaced as a set', async () => {

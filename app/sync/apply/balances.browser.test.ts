@@ -83,17 +83,14 @@ test('until the bills of years are here, a customer owes what the server says an
   const sent = { entity: 'sales', entity_id: 50, action: 'create' }
   await applyServerRows([{ ...sent, data: { local_id } }], { road: 'answer' })
   expect(await dues()).toEqual([830, 830])
-  const paid = { ...shop, local_id: 'paid-elsewhere', status: 'Completed', amount: 100, customer_id: 9 }
-  const payment = { entity: 'customer_payments', action: 'create' }
-  await applyServerRows([{ ...payment, entity_id: paid.local_id, data: paid }], { road: 'relay' })
-  expect(await dues()).toEqual([730, 730])
 
+  const paid = { ...shop, status: 'Completed', amount: 100, customer_id: 9, deleted_at: null }
   const bill = { ...shop, id: 50, local_id, deleted_at: null }
   const customer = { ...shop, id: 9, current_balance: 730 }
   await applyServerRows(
     [
       { ...sent, data: bill },
-      { ...payment, entity_id: 6, data: { ...paid, deleted_at: null } },
+      { entity: 'customer_payments', entity_id: 6, action: 'create', data: paid },
       { entity: 'customers', entity_id: 9, action: 'update', data: customer },
     ],
     { road: 'server' },

@@ -1,12 +1,9 @@
-import { isServerId } from '../../../common/records/ids'
 import { repairIncompleteProducts } from '../../data/products/productRepairs'
-import { applyRemoteSaleStockToProducts } from '../../data/sales/remoteSaleStock'
-import { applyRemoteStockMovementToProduct } from '../../data/stock/remoteMovement'
 import { yieldToMain } from '../../storage/database/pacing'
 import { recordKey } from '../../storage/database/records'
 import { writeTogether } from '../../storage/database/writeTogether'
 import type { IncomingRow, Road } from './readIncoming'
-import { doublesOf, PORTION_STORES, type StoredRow, storePortion } from './storePortion'
+import { PORTION_STORES, storePortion } from './storePortion'
 
 /** A cashier who pays a bill meanwhile waits for one portion at most. */
 const ROWS_PER_PORTION = 150
@@ -24,12 +21,10 @@ export async function storeIncoming(rows: readonly IncomingRow[], options: Apply
   for (const portion of portionsOf(rows.filter(row => !isOvertaken(row)))) {
     if (options.isCurrent && !options.isCurrent()) throw new Error('Sync scope changed')
     const stored = await writeTogether(PORTION_STORES, tx => storePortion(tx, portion, options))
-    if (options.road !== 'relay') rememberWord(portion)
-    if (options.road === 'relay') await showRelayedStock(stored)
-    else
-      repairIncompleteProducts(
-        stored.flatMap(({ incoming, row }) => (incoming.table === 'products' && row) || []),
-      )
+    if (options.road !== 'relay') {
+      rememberWord(portion)
+      repairIncompleteProducts(stored.filter(({ table }) => table === 'products'))
+    }
     await yieldToMain()
   }
 }
@@ -61,11 +56,8 @@ const MOST_REMEMBERED = 20_000
 const lastWord = new Map<string, number>()
 
 export function rememberWord(rows: readonly IncomingRow[]): void {
-  const keys = rows.flatMap(row => [
-    recordKey(row.table, row.id),
-    ...doublesOf(row).map(localId => recordKey(row.table, null, localId)),
-  ])
-  for (const key of keys) {
+  for (const row of rows) {
+    const key = recordKey(row.table, row.id)
     lastWord.delete(key)
     lastWord.set(key, performance.now())
   }
@@ -78,30 +70,8 @@ export function rememberWord(rows: readonly IncomingRow[]): void {
 export function isOvertaken({
   table,
   id,
-  localId,
   receivedAt,
-}: Pick<IncomingRow, 'table' | 'id' | 'receivedAt'> & { localId?: string | null }): boolean {
-  if (receivedAt === undefined || (id === null && !localId)) return false
-  return (lastWord.get(recordKey(table, id, localId)) ?? 0) > receivedAt
-}
-
-/** The server sends products with their new stock. A relay is ahead of it and brings only what was sold or received. */
-async function showRelayedStock(stored: readonly StoredRow[]): Promise<void> {
-  for (const { incoming, row, former } of stored) {
-    if (!row) continue
-    if (incoming.table === 'sales') {
-      // The lines are stored beside the sale by now.
-      const items = stored.flatMap(({ row: line }) =>
-        line?.table === 'sale_items' && line.local_sale_id === row.local_id ? [line] : [],
-      )
-      const { action } = incoming
-      await applyRemoteSaleStockToProducts(
-        { ...row, items },
-        { action, existedLocallyBefore: former !== null },
-      )
-    }
-    if (incoming.table === 'stock_movements' && !former && isServerId(row.product_id)) {
-      await applyRemoteStockMovementToProduct(row)
-    }
-  }
+}: Pick<IncomingRow, 'table' | 'id' | 'receivedAt'>): boolean {
+  if (receivedAt === undefined || id === null) return false
+  return (lastWord.get(recordKey(table, id)) ?? 0) > receivedAt
 }

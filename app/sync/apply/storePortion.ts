@@ -38,32 +38,21 @@ const OF_REGISTERS = new Set([
 /** What a paid bill changes that waits for the ids of its products. */
 const OF_HELD_SALES = new Set(['sales', 'sale_items', 'products'])
 
-/**
- * Held bills that were closed are shown for a while, and a relay may still bring a line that an edit has taken off its
- * bill. Of other deleted records only those stay that something here may refer to.
- */
-const KEPT_WHEN_DELETED = new Set(['held_bills', 'sale_items'])
-
-export interface StoredRow {
-  incoming: IncomingRow
-  /** As it lies in the database now; null when it was deleted there. */
-  row: TableRow | null
-  /** As it was before. */
-  former: TableRow | null
-}
-
 interface Portion {
   road: Road
   /** The snapshot that brings the rows. */
   epoch?: number
 }
 
-/** Each record may be in a portion once: all stored rows are read before the first is written. */
+/**
+ * Gives the records as they lie in the database now, without those that went. Each may be in a portion once: all stored
+ * rows are read before the first is written.
+ */
 export async function storePortion(
   tx: WriteTransaction,
   rows: readonly IncomingRow[],
   portion: Portion,
-): Promise<StoredRow[]> {
+): Promise<TableRow[]> {
   const hasNamelessProducts = rows.some(({ table, localId }) => table === 'products' && !localId)
   const [unsent, held, locals, copies] = await Promise.all([
     Promise.all(UNSENT.map(status => tx.getAllByIndex<OutboxEntry>('outbox', 'status', status))),
@@ -80,28 +69,12 @@ export async function storePortion(
     ...portion,
   }
 
-  const stored: StoredRow[] = []
+  const stored: TableRow[] = []
   for (const [index, row] of rows.entries()) {
     const result = await storeRow(work, row, copies[index] ?? [])
     if (result) stored.push(result)
-    if (portion.road !== 'relay') await removeDoubles(tx, row, entries)
   }
   return stored
-}
-
-/** Two tills made the same record, and the server kept this one: the local ids of the others. */
-export const doublesOf = ({ fields }: IncomingRow): string[] =>
-  Array.isArray(fields.double_local_ids) ? fields.double_local_ids.map(String) : []
-
-/** They came here by relay and would count beside it. One that was made here gets its id with the answer to the push. */
-async function removeDoubles(
-  tx: WriteTransaction,
-  row: IncomingRow,
-  unsent: readonly OutboxEntry[],
-): Promise<void> {
-  for (const localId of doublesOf(row).filter(id => !unsent.some(entry => entry.local_id === id)))
-    for (const copy of await readByLocalId(tx, row.table, localId))
-      if (!serverIdOf(copy)) tx.delete(storeOfTable(row.table), copy.pk)
 }
 
 interface Work extends Portion {
@@ -152,7 +125,7 @@ async function readRegisters(tx: WriteTransaction, rows: readonly IncomingRow[])
   return isNeeded ? tx.getAllByIndex('tables', 'table', 'cash_registers') : []
 }
 
-async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): Promise<StoredRow | null> {
+async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): Promise<TableRow | null> {
   const { tx, road } = work
   const { table, id, localId, action, fields } = incoming
   const store = storeOfTable(table)
@@ -160,11 +133,10 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
   // Any member can write such a field into a record of another kind.
   if (table === 'user_permissions' && (fields._replace_set || fields.replace_set)) {
     await replaceGrants(tx, fields, work.waiting)
-    return { incoming, row: null, former: null }
+    return null
   }
-  if (road === 'answer' && !former) return null
-  // A part of a record that is not here says nothing, and what the server has returned is no news.
-  if (road === 'relay' && !former && action !== 'create') return null
+  // A part of a record that is not here says nothing.
+  if ((road === 'answer' || road === 'relay') && !former) return null
   // Only the server's own word replaces a record that it has numbered by one with another number, or with none.
   const isAnother = copies.some(copy => serverIdOf(copy) > 0 && serverIdOf(copy) !== id)
   if (isAnother && (road === 'relay' || (road === 'truth' && id === null))) return null
@@ -176,30 +148,30 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
     for (const copy of copies) if (copy.pk !== pk) tx.delete(store, copy.pk)
   }
   const isWithdrawn = road === 'truth' && id === null
-  const isForgotten = isWithdrawn || table === 'products' || (!former && !KEPT_WHEN_DELETED.has(table))
+  // Held bills that were closed are shown for a while; of other records only those that something here may refer to stay.
+  const isForgotten = isWithdrawn || table === 'products' || (!former && table !== 'held_bills')
   if (isGone && isForgotten) {
     removeOthers()
     if (former) tx.delete(store, pk)
-    return former && { incoming, row: null, former }
+    return null
   }
 
   // A product that keeps a field which the server's lacks would differ again at every check.
   const isWhole = road === 'truth' || (road === 'repair' && table === 'products')
   const kept = isWhole && !waits.isDeleted ? whatStillWaits(former, waits) : former
-  const said = incomingFields(road, incoming, former, isGone)
+  const said = incomingFields(road, incoming, isGone)
   // Before it is merged: the number that is stored here would count over another register's.
   const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, said, work.registers) : said
   const merged = mergeRecord(table, kept, named, waits)
   if (!merged) return null
   const row = envelope(incoming, merged, former, work.epoch)
-  if (road === 'relay' && !former) row._relayed_at = nowIsoUtc()
   removeOthers()
   const stored = store === 'products' ? await collapse(work, row, incoming.localId ? copies : null) : row
   if (store === 'stock_movements' && id && isOpeningStock(row)) {
     await remapStockMovementsForProduct(tx, Number(row.product_id), [], row)
   }
   tx.put(store, stored)
-  return { incoming, row: stored, former }
+  return stored
 }
 
 /** A field that the server's record lacks, or a mark that merges never take back, may stem from the failed change. */
@@ -207,15 +179,10 @@ function whatStillWaits(former: TableRow | null, { fields }: Waiting): Row | nul
   return former && { ...fields, snapshot_epoch: former.snapshot_epoch }
 }
 
-function incomingFields(
-  road: Road,
-  { table, fields }: IncomingRow,
-  former: Row | null,
-  isGone: boolean,
-): Row {
+function incomingFields(road: Road, { table, fields }: IncomingRow, isGone: boolean): Row {
   const { stock, average_cost, ...rest } = fields
   // Stock is the server's to say. Another till knows only its own.
-  const given = road === 'relay' && table === 'products' && former ? rest : fields
+  const given = road === 'relay' && table === 'products' ? rest : fields
   return isGone ? { ...given, deleted_at: fields.deleted_at ?? fields.updated_at } : given
 }
 

@@ -2,6 +2,7 @@ import { authService } from '../../auth/authService'
 import type { SessionUser } from '../../auth/types'
 import { callServer, type ServerAnswer } from '../../foundation/api'
 import { findPosDeviceId } from '../../foundation/device'
+import { readClock } from '../../foundation/deviceClock'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
 import { inOneWindow } from '../../foundation/inOneWindow'
@@ -79,6 +80,8 @@ async function runTwiceAtMost(): Promise<PushRunResult> {
 const whileAlone = (work: () => Promise<void>) => inOneWindow(`outbox:${IDB_NAMES.offline}`, work)
 
 async function pushWaiting(result: PushRunResult): Promise<void> {
+  // Also without a network: what a restart hides is the time since the last reading.
+  readClock()
   const user = await authService.getUser()
   if (!user?.business_id || !(await mayReachServer())) return
   setOutboxPhase('checking')
@@ -181,7 +184,7 @@ async function send(
     await putBack(entries.map(entry => ({ entry, reason })))
     return 'stop'
   }
-  const last_sent_at = new Date().toISOString()
+  const [last_sent_at, clock] = [new Date().toISOString(), readClock()]
   await markOutboxSendAttempt(
     entries.map(({ id }) => id),
     last_sent_at,
@@ -191,7 +194,7 @@ async function send(
   const batchId = entries[0]?.bulk_edit_id
   const answer = await callServer<PushAnswer>(batchId ? '/api/v1/products/bulk-edit' : '/api/v1/sync/push', {
     body: {
-      changes: entries.map(toPushChange),
+      changes: entries.map(entry => toPushChange(entry, clock)),
       last_sync: null,
       ...(batchId && { batch_id: batchId }),
       origin_device_id: findPosDeviceId(),

@@ -3,6 +3,7 @@ import type { Kind } from '../../../common/records/kinds'
 import { clampSaleAmounts } from '../../../common/sale/moneyLimit'
 import { sanitizeStringFields } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
+import { type ClockReading, setBackSince } from '../../foundation/deviceClock'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { kindOf } from './batches'
 
@@ -17,12 +18,15 @@ export interface PushChange {
   data: Data
   timestamp: string
   client_timestamp: string
+  /** By how much the clock of these times was ahead of the one that the device has now. */
+  clock_ahead_ms?: number
   /** The server stores changes of one batch together or not at all. */
   ledger_batch_id?: string
 }
 
-export function toPushChange(entry: OutboxEntry): PushChange {
+export function toPushChange(entry: OutboxEntry, clock?: ClockReading): PushChange {
   const { entity, action, local_id = null, entity_id, created_at, business_id } = entry
+  const aheadMs = clock && setBackSince(entry.clock, clock)
   const kind = kindOf(entry)
   const timestamp = entry.timestamp ?? created_at
   return {
@@ -37,6 +41,7 @@ export function toPushChange(entry: OutboxEntry): PushChange {
     },
     timestamp,
     client_timestamp: entry.client_timestamp ?? timestamp,
+    ...(aheadMs && { clock_ahead_ms: aheadMs }),
     ...(entry.ledger_batch_id && { ledger_batch_id: entry.ledger_batch_id }),
   }
 }

@@ -13,7 +13,7 @@ const open = (name: string, minutesAgo = 60) => ({
   status: 'open',
   opened_at: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
 })
-const relayed = (name: string, minutesAgo: number) => ({
+const unknown = (name: string, minutesAgo: number) => ({
   pk: `cash_register:local:${name}`,
   table: 'cash_registers',
   ...open(name, minutesAgo),
@@ -26,7 +26,7 @@ beforeEach(async () => {
   await openShop()
   server = fakeServer()
   const known = [row('cash_registers', 1, open('closed')), row('cash_registers', 2, open('changed'))]
-  await fill({ tables: [...known, relayed('lost', 11), relayed('young', 9)] })
+  await fill({ tables: [...known, unknown('lost', 11), unknown('young', 9)] })
 })
 afterEach(() => vi.restoreAllMocks())
 

@@ -8,7 +8,9 @@ import { serverIdOf } from '../../storage/database/records'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { applyServerRows } from '../apply/applyServerRows'
 import { fetchTrueRecords, noteDoubtfulRecord } from '../push/trueRecords'
-import { ON_ITS_WAY_MS } from './dropUnconfirmed'
+
+/** For so long a register that was just opened may be on its way to the server. */
+const ON_ITS_WAY_MS = 600_000
 
 const scopeKey = async () => JSON.stringify(await getCurrentUserContext())
 

@@ -8,7 +8,6 @@ import { pullClient } from '../pull/pullClient'
 import { pushOutbox } from '../push/pushOutbox'
 import { syncV3Client } from '../stream/client'
 import { readLastPullAt } from '../stream/streamState'
-import { dropUnconfirmed } from './dropUnconfirmed'
 import { ensureHeldBillsIntegrity } from './heldBills'
 import { hydrateOfflineUsersFromServer } from './offlineUsers'
 import { watchScope } from './watchScope'
@@ -50,10 +49,6 @@ async function runPass(): Promise<void> {
     () =>
       ensureHeldBillsIntegrity().catch(error => console.warn('[SYNC] held_bills integrity failed:', error)),
     pushOutbox,
-    () =>
-      dropUnconfirmed(isCurrent).catch(error =>
-        console.warn('[Sync] Unconfirmed records are looked up later:', error),
-      ),
     async () => {
       const lastSync = await readLastPullAt(user)
       if (lastSync) emitAppEvent('syncCompleted', { lastSync, lastPullAt: lastSync })

@@ -282,20 +282,12 @@ test('what was still on its way for another branch changes nothing', async () =>
 test('what another till tells is stored when nobody is at work here', async () => {
   const socket = await followingDevice()
   setUiBusy(true)
-  const data = { local_id: 'nimal', customer_name: 'Nimal', business_id: 1 }
-  socket.say({
-    type: 'relay_change',
-    entity: 'customer',
-    action: 'create',
-    entity_id: 'nimal',
-    data,
-    relay_id: 'r1',
-  })
-  const customer = () => getById('tables', 'customers:local:nimal')
+  const edit = { entity: 'product', action: 'update', entity_id: 7, data: { selling_price: 120 } }
+  socket.say({ type: 'relay_change', ...edit, relay_id: 'r1' })
   await new Promise(resolve => setTimeout(resolve, 50))
-  expect(await customer()).toBeNull()
+  expect(await product()).toMatchObject({ selling_price: 150 })
   setUiBusy(false)
-  await vi.waitFor(async () => expect(await customer()).toMatchObject({ customer_name: 'Nimal' }), WAIT)
+  await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 120 }), WAIT)
 })
 
 test('what a peer told before is old news, also when another window has stored the newer change', async () => {

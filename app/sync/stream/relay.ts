@@ -7,7 +7,7 @@ import type { StreamUser } from './streamKeys'
 import type { StreamMessage } from './streamSocket'
 
 const MAX_AT_ONCE = 64
-/** What is sold at another till comes as several rows, which are stored together. */
+/** What is edited in one go comes as several rows, which are stored together. */
 const GATHER_MS = 8
 const RETRY_WHILE_BUSY_MS = 500
 

@@ -107,7 +107,6 @@ interface Marks {
   _local_created?: boolean
   /** Its goods are taken off the stock of this device. */
   _local_stock_applied?: boolean
-  _remote_stock_applied?: boolean
   /** Another till has told of it, and the server not yet. */
   _peer_received?: boolean
   /** What the server is told of it. */

@@ -2,6 +2,7 @@ import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { isTooLarge, soundWhole } from '../../../common/records/soundRecord'
 import { readPaymentSplit } from '../../../common/sale/classification'
+import { readNumber } from '../../../common/text/numbers'
 import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
 import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
@@ -32,7 +33,7 @@ export type SentChange = Fields
 const ALSO_WITHOUT_BRANCH: readonly Kind[] = ['accounts', 'bank_account_profiles']
 
 /** Throws what is wrong with a change that can never be applied. */
-export function readChange(sent: SentChange, session: Session, clockAheadInMs = 0): Change {
+export function readChange(sent: SentChange, session: Session, senderAheadInMs = 0): Change {
   const kind = kindNamed(String(sent.entity ?? ''))
   const action = String(sent.action ?? '').toLowerCase()
   const data = typeof sent.data === 'object' && sent.data !== null ? (sent.data as Fields) : {}
@@ -42,6 +43,8 @@ export function readChange(sent: SentChange, session: Session, clockAheadInMs = 
 
   const localId = [sent.local_id, data.local_id, sent.entity_id].find(id => isText(id) && !isServerId(id))
   const madeAt = toEpochMs(sent.client_timestamp ?? sent.timestamp)
+  // Its clock may have been set back before it was sent.
+  const clockAheadInMs = senderAheadInMs + Math.max(0, readNumber(sent.clock_ahead_ms) ?? 0)
   return {
     sent,
     kind,

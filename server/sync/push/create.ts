@@ -3,7 +3,6 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
-import type { Fields } from '../../records/effects/effects'
 import { putIntoDrawers } from '../../records/effects/intoDrawers'
 import { addLocalId, awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
@@ -95,10 +94,7 @@ export async function readsOfCreates(queries: Queries, changes: Change[]): Promi
 
 const localIdsOf = (changes: Change[]) => changes.flatMap(change => change.localId ?? [])
 
-/**
- * The new record of a device is this one. Other devices have heard of it from its till and hold it as a second one:
- * they drop what the record names here.
- */
+/** The new record of a device is this one, which it gets once more: its own copy may say something else. */
 async function standFor(
   records: RecordWriter,
   kind: Kind,
@@ -107,10 +103,8 @@ async function standFor(
 ): Promise<ShopRecord> {
   if (!localId) return record
   await addLocalId(records, kind, record, localId)
-  const doubles = [...[record.double_local_ids ?? []].flat(), localId]
-  const changes: Fields = { double_local_ids: doubles }
-  const [named = record] = await records.updateAll(kind as 'sales', [{ record, changes }]) // of any kind
-  return named
+  const [sent = record] = await records.updateAll(kind as 'sales', [{ record, changes: {} }]) // of any kind
+  return sent
 }
 
 async function store(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise<ShopRecord[]> {

@@ -13,6 +13,7 @@ export interface Sent {
   entity_id?: number | string | null
   data?: Record<string, unknown>
   client_timestamp?: string
+  clock_ahead_ms?: number
   ledger_batch_id?: string
 }
 

@@ -89,18 +89,15 @@ test.each<[Kind, string, object]>([
   ['categories', 'category', { category_name: 'Food' }],
   ['cash_registers', 'cash_register', { register_number: 'REG-1', opened_at: '2026-01-02T03:04:05.000Z' }],
   ['pos_v3_payment_methods', 'pos_v3_payment_methods', { method_code: 'wallet' }],
-])(
-  '%s: one that two tills make is stored once and tells a third till of the double',
-  async (kind, entity, data) => {
-    const { push, stored } = await pushingShop()
-    const create = (local_id: string): Sent => ({ entity, action: 'create', local_id, data: { ...data } })
-    const [first, second] = [unique('a'), unique('b')]
-    const id = (await push([create(first)])).new_ids[first]
-    for (const _ of ['sent', 'sent again'])
-      expect((await push([create(second)], { device: 'till-2' })).new_ids[second]).toBe(id)
-    expect(await stored(kind)).toMatchObject([{ id, local_id: first, double_local_ids: [second] }])
-  },
-)
+])('%s: one that two tills make is stored once, for both of them', async (kind, entity, data) => {
+  const { push, stored } = await pushingShop()
+  const create = (local_id: string): Sent => ({ entity, action: 'create', local_id, data: { ...data } })
+  const [first, second] = [unique('a'), unique('b')]
+  const id = (await push([create(first)])).new_ids[first]
+  for (const _ of ['sent', 'sent again'])
+    expect((await push([create(second)], { device: 'till-2' })).new_ids[second]).toBe(id)
+  expect(await stored(kind)).toMatchObject([{ id, local_id: first }])
+})
 
 test('a payment method that two tills add has the name and key that were typed last, and is on', async () => {
   const { push, stored } = await pushingShop()

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const MINUTE_MS = 60_000
+let clockMs = 0
+let runMs = 0
+let windows: (() => void)[] = []
+
+beforeEach(() => {
+  clockMs = Date.parse('2026-03-01T09:00:00.000Z')
+  windows = []
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem(key: string, value: string) {
+      stored.set(key, value)
+      for (const hear of windows) hear()
+    },
+  })
+  vi.stubGlobal('addEventListener', (_: string, hear: () => void) => windows.push(hear))
+  vi.spyOn(Date, 'now').mockImplementation(() => clockMs)
+  vi.spyOn(performance, 'now').mockImplementation(() => runMs)
+})
+
+async function openWindow() {
+  vi.resetModules()
+  return import('./deviceClock')
+}
+
+interface Step {
+  minutes: number
+  /** By how much the clock is set forward meanwhile, or back. */
+  set?: number
+  isAsleep?: boolean
+}
+
+function pass({ minutes, set = 0, isAsleep = false }: Step) {
+  if (!isAsleep) runMs += minutes * MINUTE_MS
+  clockMs += (minutes + set) * MINUTE_MS
+}
+
+const setBack = { minutes: 20, set: -3 }
+test.each<[string, Step[], ahead: number]>([
+  ['is right', [{ minutes: 600 }], 0],
+  ['is set back', [setBack], 3],
+  ['is set back after a moment of sleep', [{ minutes: 1, isAsleep: true }, setBack], 2],
+  ['is set back after a long sleep', [{ minutes: 60, isAsleep: true }, setBack], 0],
+  [
+    'is wrong for a while',
+    [
+      { minutes: 5, set: 60 },
+      { minutes: 5, set: -60 },
+    ],
+    0,
+  ],
+  [
+    'has no power for a while',
+    [
+      { minutes: 5, set: -5_000_000 },
+      { minutes: 5, set: 5_000_000 },
+    ],
+    0,
+  ],
+])('what was written before a clock %s', async (_name, steps, ahead) => {
+  const [till, office] = [await openWindow(), await openWindow()]
+  for (const writer of [till, office]) {
+    const then = writer.readClock()
+    steps.forEach(pass)
+    for (const sender of [till, office, await openWindow()])
+      expect(sender.setBackSince(then, sender.readClock()) / MINUTE_MS).toBeCloseTo(ahead, 2)
+  }
+})
+
+test('a window that was frozen does not count the time of another one twice', async () => {
+  const frozen = await openWindow()
+  frozen.readClock()
+  windows = []
+  pass({ minutes: 60 })
+  const then = (await openWindow()).readClock()
+  expect(frozen.setBackSince(then, frozen.readClock())).toBe(0)
+})

@@ -1,0 +1,46 @@
+import { newLocalId } from '../../common/records/ids'
+import { deviceSetting } from './deviceSetting'
+
+/** Less says nothing: over days, windows count time a little faster than the clock. */
+const LEAST_AHEAD_MS = 10_000
+
+/** For how long windows of this device have been open, at least. The id is another one once that was forgotten. */
+const run = deviceSetting('tavro_run', (stored): { id: string; ms: number } => ({
+  ...{ id: newLocalId(), ms: 0 },
+  ...Object(stored),
+}))
+let known = run.read()
+let knownAtMs = performance.now()
+
+/** What another window has counted goes on from the moment at which this one hears of it. */
+function keepUp(): void {
+  if (run.read() === known) return
+  known = run.read()
+  knownAtMs = performance.now()
+}
+globalThis.addEventListener?.('storage', keepUp)
+
+export interface ClockReading {
+  runId: string
+  /**
+   * The clock less that time. It rises while the device sleeps or is off and when the clock is set forward, and falls
+   * only when the clock is set back.
+   */
+  offsetMs: number
+}
+
+export function readClock(): ClockReading {
+  keepUp()
+  const nowMs = performance.now()
+  // Always a little more, so that the other windows hear of it.
+  run.write({ id: known.id, ms: known.ms + Math.max(nowMs - knownAtMs, 0.01) })
+  known = run.read()
+  knownAtMs = nowMs
+  return { runId: known.id, offsetMs: Date.now() - known.ms }
+}
+
+/** By how much the clock has been set back since, as far as it is certain: a clock that was right never seems ahead. */
+export function setBackSince(then: ClockReading | undefined, now: ClockReading): number {
+  const ms = then?.runId === now.runId ? Math.round(then.offsetMs - now.offsetMs) : 0
+  return ms > LEAST_AHEAD_MS ? ms : 0
+}
