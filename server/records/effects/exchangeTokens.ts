@@ -7,6 +7,7 @@ import { isBillExchangeReturnLine, lineValueCents } from '../../../common/sale/r
 import { originOfBill, originOfGoods, originOfToken, sourceOf } from '../../../common/sale/tokenOrigin'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
+import type { Queries } from '../../database/database'
 import { hasDebtor, readTokens } from '../../vouchers/bookVouchers'
 import { awaitReferences, findByLocalIds } from '../localIds'
 import { findRecord, type RecordRow, toRecord } from '../read'
@@ -17,6 +18,7 @@ import { liesInDrawer } from './intoDrawers'
 import {
   findOverReturn,
   linesOfSale,
+  markExchanged,
   productsOf,
   ROUNDED_CENTS,
   refundsUpTo,
@@ -130,6 +132,7 @@ export async function fitWaitingTokens(records: RecordWriter, sales: readonly Sh
 
 async function fitAndWait(records: RecordWriter, token: ShopRecord): Promise<void> {
   const record = await records.update('exchange_tokens', token, await fitToBill(records, token))
+  await markExchanged(records, record, await billIdOf(records, record))
   await awaitReferences(records, [{ kind: 'exchange_tokens', record }])
 }
 
@@ -159,6 +162,16 @@ export async function spendTokens(records: RecordWriter, bill: Fields, lines: un
   )
 }
 
+/** Also while it waits for what its bill still lacks. */
+async function billIdOf(
+  records: Queries,
+  { business_id, sale_id, local_sale_id }: ShopRecord,
+): Promise<unknown> {
+  if (sale_id) return sale_id
+  const localId = String(local_sale_id)
+  return (await findByLocalIds(records, 'sales', business_id, [localId])).get(localId)?.id
+}
+
 /** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */
 export const exchangeTokens: Effects = {
   find: findToken,
@@ -170,16 +183,16 @@ export const exchangeTokens: Effects = {
       const fitted = status === 'cancelled' ? { sale_id: null } : await fitToBill(records, row)
       tokens.push({ ...row, status, ...fitted })
     }
-    return records.createAll(tokens)
+    const created = await records.createAll(tokens)
+    for (const token of created)
+      if (token.status !== 'cancelled') await markExchanged(records, token, await billIdOf(records, token))
+    return created
   },
   async afterChange(records, before, after) {
     if (before.sale_id !== after.sale_id) await fitAndWait(records, after)
   },
   async conflictOf(records, token) {
-    const { business_id, sale_id, local_sale_id } = token
-    const bills = sale_id ? [] : await findByLocalIds(records, 'sales', business_id, [String(local_sale_id)])
-    const [bill] = [...bills.values()]
-    return findOverReturn(records, token, sale_id ?? bill?.id, productsOf(token), !sale_id)
+    return findOverReturn(records, token, await billIdOf(records, token), productsOf(token), !token.sale_id)
   },
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
     if (status !== 'completed' || !second || second === first) return undefined
@@ -188,7 +201,8 @@ export const exchangeTokens: Effects = {
   change(_records, token, sent) {
     // It is worth what its goods were, whatever a device says later.
     const { amount, exchange_value, paid_amount, paid_by, debtors, products, ...others } = sent
-    const { sale_id, local_sale_id, ...changes } = others
+    // The customer has its code on paper, and the server knows on which bill it was spent.
+    const { sale_id, local_sale_id, token_id, token_number, spent_on, ...changes } = others
     if (changes.status !== 'completed') delete changes.status
     const { new_bill_number: bill = token.new_bill_number } = changes
     return token.status === 'completed' && bill !== token.new_bill_number ? null : changes

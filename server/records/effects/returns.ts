@@ -5,6 +5,8 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
 import {
   type EarlierReturn,
+  isBillExchangeReturnLine,
+  isExchangedLine,
   isReturnOf,
   isSameGoods,
   lineValueCents,
@@ -140,8 +142,7 @@ export async function findOverReturn(
   const earlier = await returnsUpTo(records, created, sale.id)
   const returned = returnedQuantities(lines, waits ? [...earlier, ...goods] : earlier)
   for (const one of goods) {
-    const own = lines.findIndex(line => isReturnOf(line, one))
-    const position = own >= 0 ? own : lines.findLastIndex(line => isSameGoods(line, one))
+    const position = positionOf(lines, one)
     const line = lines[position]
     const sold = line ? soldQuantityOf(line) : 0
     const back = returned[position] ?? readNumber(one.quantity) ?? 0
@@ -196,12 +197,32 @@ export const saleLines: Effects = {
   create: async () => {
     throw new Refusal(409, 'The lines of a bill are stored with it')
   },
-  // Whether it was refunded is read from the refunds.
-  change: (_records, line, { is_exchange, exchange_token_id, deleted_at }) => ({
-    // What came back keeps the token that it was paid with.
-    ...(is_exchange && !isExchangeReturn(line as Fields) ? { is_exchange, exchange_token_id } : {}),
-    ...(deleted_at ? { deleted_at } : {}),
-  }),
+  // Whether it came back is read from the refunds and tokens.
+  change: (_records, _line, { deleted_at }) => (deleted_at ? { deleted_at } : {}),
+}
+
+/** Tills take nothing more back of a line whose goods have a token. */
+export async function markExchanged(
+  records: RecordWriter,
+  token: ShopRecord,
+  saleId: unknown,
+): Promise<void> {
+  const lines = await linesOfSale(records, token.business_id, saleId)
+  const taken = productsOf(token).map(one => lines[positionOf(lines, one)])
+  const changes = { is_exchange: true, exchange_token_id: token.token_id }
+  await records.updateAll(
+    'sale_items',
+    lines
+      // What was handed in keeps the token that it was paid with.
+      .filter(line => taken.includes(line) && !isExchangedLine(line) && !isBillExchangeReturnLine(line))
+      .map(record => ({ record, changes })),
+  )
+}
+
+/** Older tills name no line. */
+function positionOf(lines: readonly ShopRecord[], one: EarlierReturn): number {
+  const own = lines.findIndex(line => isReturnOf(line, one))
+  return own >= 0 ? own : lines.findLastIndex(line => isSameGoods(line, one))
 }
 
 /**
