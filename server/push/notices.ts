@@ -2,7 +2,12 @@ import { creditCentsOf } from '../../common/customers/credit'
 import { formatQuantity, formatRupeesCompact, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
-import { isRefundSale, splitPaymentAmount } from '../../common/sale/classification'
+import {
+  isRefundReceipt,
+  isRefundSale,
+  namesRefundedBill,
+  splitPaymentAmount,
+} from '../../common/sale/classification'
 import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
 import { readNumber } from '../../common/text/numbers'
@@ -52,7 +57,9 @@ function ofSale({ record: sale, before, sent }: Happening): Told[] {
     const parts = [bill, named('now', money(sale.total_amount)), items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
-  // The refund itself is told of.
+  // The refund itself is told of, where there is one.
+  if (isRefundReceipt(sale) && !namesRefundedBill(sale))
+    return [['refunds', 'Refund', 'reports', [bill, money(sale.total_amount), 'of no bill', by]]]
   if (isRefundSale(sale)) return []
   const methods = methodsOf(sale.payment_method)
   const buyer = firstText(sale.customer_name, sale.employee_name)

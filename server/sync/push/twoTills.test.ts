@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Kind } from '../../../common/records/kinds'
+import { hire } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { pushingShop, type Sent, sale } from './testing'
 
@@ -101,6 +102,19 @@ test.each<[Kind, string, object]>([
     expect(await stored(kind)).toMatchObject([{ id, local_id: first, double_local_ids: [second] }])
   },
 )
+
+test('a sale whose id somebody else has used for another sum is told to its till', async () => {
+  const { push, server, businessId, branchId } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const [bill, planted] = [sale(0, 2), sale(0, 1)]
+  const sendPlanted = () => push([{ ...planted, local_id: bill.local_id }], { by })
+  await sendPlanted()
+  const { conflicts } = await push([bill])
+  expect(conflicts).toMatchObject([
+    { message: expect.stringContaining('Rs. 150 in place of Rs. 300'), local_data: { total_amount: 300 } },
+  ])
+  expect((await sendPlanted()).conflicts).toEqual([])
+})
 
 test('a payment method that two tills add has the name and key that were typed last, and is on', async () => {
   const { push, stored } = await pushingShop()
