@@ -13,6 +13,7 @@ import { type Change, timeOf } from './changes'
 import { pick } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
 import {
+  isSentBy,
   mayPublish,
   mayReach,
   PUBLISHES,
@@ -183,13 +184,13 @@ async function answersOf(
 
 const SUMS = ['total_amount', 'amount', 'bill_amount', 'advance_payment', 'opening_balance']
 
-/** Whoever has learnt an id before its record came here can have sent another one under it. */
+/** What a device sends is known by its id, but somebody else has sent another sum under it. */
 function findOtherSum({ fields }: Change, record: ShopRecord, personId: number): Conflict | undefined {
   const { total_amount = record.total_amount } = Object(record.original_bill_data)
   const first: Fields = { ...record, total_amount }
   const sum = SUMS.find(name => fields[name] !== undefined)
-  if (!sum || readCents(fields[sum]) === readCents(first[sum])) return undefined
-  if (Number(record.sent_by ?? record.created_by) === personId) return undefined
+  const isSame = !sum || readCents(fields[sum]) === readCents(first[sum])
+  if (isSame || isSentBy(record, personId)) return undefined
   const [here, sent] = [first[sum], fields[sum]].map(amount => formatRupeesCompact(amount))
   return {
     stored: pick(record, [sum]),

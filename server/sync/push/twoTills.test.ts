@@ -104,11 +104,14 @@ test.each<[Kind, string, object]>([
 )
 
 test('a sale whose id somebody else has used for another sum is told to its till', async () => {
-  const { push, server, businessId, branchId } = await pushingShop()
+  const { push, server, businessId, branchId, owner, place } = await pushingShop()
   const by = await hire(server, businessId, branchId, 'cashier')
   const [bill, planted] = [sale(0, 2), sale(0, 1)]
   const sendPlanted = () => push([{ ...planted, local_id: bill.local_id }], { by })
   await sendPlanted()
+  // A till that did not hear the answer sends its bill again.
+  const items = [{ ...bill, data: place }]
+  expect((await owner.call('POST', '/api/v1/sync/push_ack_lookup', { items })).body.matches).toEqual([])
   const { conflicts } = await push([bill])
   expect(conflicts).toMatchObject([
     { message: expect.stringContaining('Rs. 150 in place of Rs. 300'), local_data: { total_amount: 300 } },
