@@ -213,7 +213,8 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       original_bill_number: '7',
       status: 'pending',
     }),
-    sale(soap, 1, { sale_number: '8', total_amount: -150, items: [], payments: [] }),
+    // One without a refund.
+    sale(soap, 1, { sale_number: '8', total_amount: -150, refund_original_sale_number: '7', items: [] }),
     create('held_bill', { cart: goods, total: 150, notes: 'Red cap' }),
     create('expense', { category: 'Tea', amount: 80 }),
     employee,
@@ -247,7 +248,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     .toEqual([
       'refunds: REF-1 · Rs. 150 · of bill 7 · Broken · cash',
       'exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7',
-      'refunds: Bill 8 · Rs. -150 · of no bill',
+      'refunds: Bill 8 · Rs. -150 · of bill 7',
       'held_bills: Rs. 150 · 1 item · Red cap',
       'expenses: Tea · Rs. 80',
       'new_employees: Nimal · E1 · Cashier',

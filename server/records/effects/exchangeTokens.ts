@@ -23,7 +23,7 @@ import {
   ROUNDED_CENTS,
   refundsUpTo,
   returnedCents,
-  returnsUpTo,
+  tokensUpTo,
 } from './returns'
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
@@ -51,38 +51,35 @@ async function fitToBill(
     ...[amount, exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
-  const back = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
-  if (!token.id) back.push(...productsOf(token))
+  const latest = { ...sale, id: Number.MAX_SAFE_INTEGER }
+  const refunded = await refundsUpTo(records, latest, sale.id)
+  const others = (await tokensUpTo(records, latest, sale.id)).filter(({ id }) => id !== token.id)
+  const back = [...refunded, ...[...others, token].flatMap(productsOf)]
   const items = await linesOfSale(records, business_id, sale.id)
   const isWorthIt = asked <= returnedCents(token, items, back) + ROUNDED_CENTS
-  if (!isWorthIt || !(await isWithinBill(records, token, asked, sale, items))) return waiting
+  if (!isWorthIt || !isWithinBill(asked, sale, items, { refunded, others })) return waiting
   const told = readCents(paid_amount ?? amount ?? exchange_value)
   return { ...(await paidFor(records, sale, items, { asked, told })) }
 }
 
 /** The goods of a bill come back once, also where an edit has given them another name since. */
-async function isWithinBill(
-  records: RecordWriter,
-  token: Fields,
+function isWithinBill(
   asked: number,
   sale: ShopRecord,
   items: ShopRecord[],
-): Promise<boolean> {
-  const rows = await records.query<RecordRow>(
-    `select * from exchange_tokens where business_id = $1 and data->>'sale_id' = $2
-        and data->>'status' <> 'cancelled' and deleted_at is null and id is distinct from $3`,
-    [sale.business_id, String(sale.id), token.id ?? null],
-  )
+  { refunded, others }: Record<'refunded' | 'others', readonly Fields[]>,
+): boolean {
   const worthOf = (lines: readonly Fields[]) =>
     sumOf(lines, ({ line_total }) => Math.max(0, readCents(line_total)))
-  const refunded = await refundsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
-  const earlier = sumOf(rows, ({ data }) => readCents(data.amount ?? data.exchange_value)) + worthOf(refunded)
+  const tokens = others.filter(({ status }) => status !== 'cancelled')
+  const earlier =
+    worthOf(refunded) + sumOf(tokens, ({ amount, exchange_value }) => readCents(amount ?? exchange_value))
   // A refund gives back the tax, too.
   const sold = [sale, Object(sale.original_bill_data)].flatMap(({ items: lines = items, total_amount }) => [
     worthOf(readStoredList(lines)),
     readCents(total_amount),
   ])
-  return earlier + asked <= Math.max(...sold) + ROUNDED_CENTS * (rows.length + refunded.length + 1)
+  return earlier + asked <= Math.max(...sold) + ROUNDED_CENTS * (tokens.length + refunded.length + 1)
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */

@@ -105,18 +105,24 @@ export async function refundsUpTo(
 
 export const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
 
+/** The exchange tokens of a bill once this record was stored. */
+export async function tokensUpTo(queries: Queries, last: ShopRecord, saleId: unknown): Promise<Fields[]> {
+  const rows = await queries.query<{ id: number; data: Fields }>(
+    `select id, data from exchange_tokens
+      where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null and id <= $3`,
+    [last.business_id, String(saleId), last.id],
+  )
+  return rows.map(({ id, data }) => ({ ...data, id }))
+}
+
 /** What had come back of a bill once this record was stored, also of lines that an edit has replaced since. */
 export async function returnsUpTo(
   records: Queries,
   last: ShopRecord,
   saleId: unknown,
 ): Promise<EarlierReturn[]> {
-  const tokens = await records.query<{ data: Fields }>(
-    `select data from exchange_tokens
-      where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null and id <= $3`,
-    [last.business_id, String(saleId), last.id],
-  )
-  return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(({ data }) => productsOf(data))]
+  const tokens = await tokensUpTo(records, last, saleId)
+  return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(productsOf)]
 }
 
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
