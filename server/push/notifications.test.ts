@@ -168,6 +168,7 @@ test.each([
   ['given other goods', { items: [{ product_name: 'Rice', quantity: 1, line_total: 1 }] }],
   ['said to have earned less', { gross_profit: -1_000_000 }],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
+  ["put in a colleague's name", { cashier_id: 9 }],
 ])('a finished bill that is %s keeps what stood there', async (_name, data, payment_method = 'cash') => {
   const { push, addProduct, stored } = await pushingShop()
   const till = {
@@ -175,6 +176,7 @@ test.each([
     payment_method,
     register_number: 'REG-1',
     customer_id: 7,
+    cashier_id: 8,
     gross_profit: 90,
   }
   const payments = [{ method: payment_method, amount: 300 }]

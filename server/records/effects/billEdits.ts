@@ -45,7 +45,7 @@ export async function changeSale(
   return fields
 }
 
-/** What says how much lies in which drawer, who owes the rest and what was earned, however a device writes it. */
+/** What says how much lies in which drawer, who owes the rest, what was earned and by whom, however a device writes it. */
 const MONEY: Record<string, (value: unknown) => unknown> = {
   total_amount: readCents,
   paid_amount: readCents,
@@ -57,6 +57,7 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
   customer_id: String,
   customer_phone: phoneKey,
   employee_id: String,
+  cashier_id: String,
   payments: list =>
     Array.isArray(list)
       ? list.map(one => `${Object(one).method} ${readCents(Object(one).amount)}`).sort()
