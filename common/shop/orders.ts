@@ -11,6 +11,9 @@ export const ORDER_STATUS_TRANSITIONS: Record<OrderStatus, OrderStatus[]> = {
   cancelled: [],
 }
 
+/** So begins the local id of a bill that the shop's server has made of an order. */
+export const ORDER_BILL_ID = 'shop-order-'
+
 /** The first line of the notes of an order that was sent through the messaging app. */
 export const MESSAGING_ORDER_MARK = '📱 WhatsApp Order'
 

@@ -127,7 +127,8 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     ...OPEN,
     delete: ['cash_registry.edit'],
     // Nobody has recalled a new one: it is given back to a server that has lost it.
-    isReserved: (action, fields) => action === 'create' && Boolean(fields.recall_cash_adjustment),
+    isReserved: (action, fields) =>
+      action === 'create' && Boolean(fields.recalled_at || fields.recall_cash_adjustment),
   },
 
   customers: {
@@ -247,7 +248,9 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
 
 /** A bill that counts no more, "voided" say, or as money that was paid back, is in no report, as if it were deleted. */
 function leavesSums({ kind, action, fields }: Write, stored?: Fields): boolean {
-  if (kind !== 'sales' || action !== 'update') return false
+  if (kind !== 'sales' || action === 'delete') return false
+  // Its goods are gone from the stock, so money is expected for it.
+  if (action === 'create') return !isReportableSale({ status: String(fields.status ?? ''), total_amount: 1 })
   if (namesRefundedBill(fields) && !(stored && isRefundReceipt(stored))) return true
   return (
     fields.status !== undefined &&

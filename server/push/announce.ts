@@ -1,10 +1,12 @@
 import type { ShopRecord } from '../../common/records/kinds'
+import { isRefundReceipt } from '../../common/sale/classification'
 import { shopMoney } from '../../common/shop/messages'
 import type { PlacedOrder } from '../../common/shop/orders'
 import { firstText } from '../../common/text/cleanText'
 import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { findByLocalIds } from '../records/localIds'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
@@ -50,7 +52,11 @@ async function tellOwners(ground: Ground, businessId: number, news: Happening[])
 }
 
 async function readLinkedName(queries: Queries, record: ShopRecord): Promise<string> {
-  const { business_id, supplier_id, employee_id, sale_id } = record
+  const { business_id, supplier_id, employee_id, sale_id, refund_id } = record
+  if (isRefundReceipt(record)) {
+    const refunds = await findByLocalIds(queries, 'refunds', business_id, [String(refund_id)])
+    return firstText(...[...refunds.values()].map(refund => refund.refund_number))
+  }
   const find = (kind: 'suppliers' | 'employees' | 'sales', id: unknown) =>
     Number.isSafeInteger(id) ? findRecord(queries, kind, business_id, Number(id)) : undefined
   const linked =

@@ -2,7 +2,7 @@ import { creditCentsOf } from '../../common/customers/credit'
 import { formatQuantity, formatRupeesCompact, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
-import { isRefundSale, splitPaymentAmount } from '../../common/sale/classification'
+import { isRefundReceipt, isRefundSale, splitPaymentAmount } from '../../common/sale/classification'
 import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
 import { readNumber } from '../../common/text/numbers'
@@ -24,7 +24,7 @@ export interface Happening {
 /** What the record itself does not say. */
 export interface Surroundings {
   timeZone: string
-  /** The name of the supplier or employee that it links to, or the number of its bill. */
+  /** The name of the supplier or employee that it links to, or the number of its bill or refund. */
   linkedName: string
 }
 
@@ -42,7 +42,7 @@ const clock = (time: unknown, timeZone: string) =>
 const methodsOf = (method: unknown) => Object.keys(splitPaymentAmount(method, 1)).join(' + ')
 const editedAt = (sale: Fields) => Object(sale.original_bill_data).edited_at
 
-function ofSale({ record: sale, before, sent }: Happening): Told[] {
+function ofSale({ record: sale, before, sent }: Happening, refund: string): Told[] {
   const bill = named('Bill', text(sale.sale_number))
   const by = named('by', text(sale.cashier_name))
   if (before) {
@@ -52,7 +52,11 @@ function ofSale({ record: sale, before, sent }: Happening): Told[] {
     const parts = [bill, named('now', money(sale.total_amount)), items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
-  // The refund itself is told of.
+  // The refund itself is told of, if there is one.
+  if (isRefundReceipt(sale) && !refund) {
+    const of = named('of bill', text(sale.refund_original_sale_number))
+    return [['refunds', 'Refund', 'reports', [bill, money(sale.total_amount), of, by]]]
+  }
   if (isRefundSale(sale)) return []
   const methods = methodsOf(sale.payment_method)
   const buyer = firstText(sale.customer_name, sale.employee_name)
@@ -124,7 +128,7 @@ export const mayBeNews = ({ kind, before, record }: Happening) =>
 function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Told[] {
   const { kind, record, at } = happening
   const name = firstText(record.employee_name, linkedName)
-  if (kind === 'sales') return ofSale(happening)
+  if (kind === 'sales') return ofSale(happening, linkedName)
   if (kind === 'cash_registers') return ofRegister(happening)
   if (kind === 'timecards') return ofTimecard(happening, name, timeZone)
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })

@@ -168,6 +168,7 @@ test.each([
   ['given other goods', { items: [{ product_name: 'Rice', quantity: 1, line_total: 1 }] }],
   ['said to have earned less', { gross_profit: -1_000_000 }],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
+  ["put in a colleague's name", { cashier_id: 9 }],
 ])('a finished bill that is %s keeps what stood there', async (_name, data, payment_method = 'cash') => {
   const { push, addProduct, stored } = await pushingShop()
   const till = {
@@ -175,6 +176,7 @@ test.each([
     payment_method,
     register_number: 'REG-1',
     customer_id: 7,
+    cashier_id: 8,
     gross_profit: 90,
   }
   const payments = [{ method: payment_method, amount: 300 }]
@@ -213,6 +215,8 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       original_bill_number: '7',
       status: 'pending',
     }),
+    // One without a refund.
+    sale(soap, 1, { sale_number: '8', total_amount: -150, refund_original_sale_number: '7', items: [] }),
     create('held_bill', { cart: goods, total: 150, notes: 'Red cap' }),
     create('expense', { category: 'Tea', amount: 80 }),
     employee,
@@ -246,6 +250,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     .toEqual([
       'refunds: REF-1 · Rs. 150 · of bill 7 · Broken · cash',
       'exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7',
+      'refunds: Bill 8 · Rs. -150 · of bill 7',
       'held_bills: Rs. 150 · 1 item · Red cap',
       'expenses: Tea · Rs. 80',
       'new_employees: Nimal · E1 · Cashier',

@@ -1,12 +1,13 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import { hasPermission } from '../../common/staff/permissions'
 import { compactVoucherCode, voucherDigest } from '../../common/vouchers/codes'
 import { asOfDay, type GiftVoucher, withUseFlags } from '../../common/vouchers/voucher'
 import { requireSession } from '../accounts/gate'
 import { limitPerMinute } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { requireVoucherRight, VOUCHERS } from './access'
+import { requireVoucherMember, requireVoucherRight, VOUCHERS } from './access'
 import { listBatches, listVouchers, toCsv } from './lists'
 import { findVouchersByCode, queryVouchers, readToday } from './store'
 
@@ -25,9 +26,11 @@ const snapshotQuery = z.object({
   limit: whole.min(1).max(1000).catch(1000),
 })
 
-/** Everybody can read what lies on a till, and whoever knows the code of an unsold voucher could spend it. */
-const withoutCode = (voucher: GiftVoucher): GiftVoucher =>
-  voucher.status === 'unsold' ? { ...voucher, code: voucherDigest(voucher.id, voucher.code) } : voucher
+/** Whoever knows the code of a voucher can spend it. Tills find one that is typed or scanned by its digest. */
+const withoutCode = (voucher: GiftVoucher): GiftVoucher => ({
+  ...voucher,
+  code: voucherDigest(voucher.id, voucher.code),
+})
 
 /** Far more than a cashier can scan. */
 const LOOK_UPS_A_MINUTE = 300
@@ -82,16 +85,19 @@ export async function voucherReadRoutes(app: FastifyInstance, { database }: Grou
   /** What has changed since a device asked last, with the stored status. */
   app.get(`${VOUCHERS}/offline-snapshot`, async request => {
     const { since, after_id, limit } = snapshotQuery.parse(request.query)
+    const { businessId, member } = await requireVoucherMember(database, request)
+    const maySeeCodes = hasPermission(member.role, member.grants, 'gift_vouchers', 'view')
     const changed = await queryVouchers(
       database,
       `select * from gift_vouchers where business_id = $1 and (updated_at, id) > ($2, $3)
         order by updated_at, id limit $4`,
-      [await requireVoucherRight(database, request), since, after_id, limit + 1],
+      [businessId, since, after_id, limit + 1],
     )
     const vouchers = changed.slice(0, limit)
     const last = vouchers.at(-1)
     return {
-      vouchers: vouchers.map(withoutCode),
+      // Everybody can read what lies on a till.
+      vouchers: vouchers.map(one => (maySeeCodes && one.status !== 'unsold' ? one : withoutCode(one))),
       next_since: last?.updated_at ?? since,
       next_after_id: last?.id ?? after_id,
       has_more: changed.length > limit,

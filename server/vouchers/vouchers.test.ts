@@ -282,14 +282,24 @@ test.each([
   expect((await get(`/${id}/history`)).history.at(-1)).toMatchObject({ type: 'sale', amount: 900 })
 })
 
-test('a device knows an unsold voucher only by a digest of its code', async () => {
-  const { generate, push, get } = await voucherShop()
+test('a device knows a voucher only by a digest of its code while it is unsold, or its user may not see it', async () => {
+  const { generate, push, get, server, businessId, branchId } = await voucherShop()
   const [unsold, sold] = await generate(2)
   await push([selling(sold?.code ?? '')])
   const { vouchers } = await get('/offline-snapshot')
   const codes = new Map(vouchers.map(({ id, code }: GiftVoucher) => [id, code]))
   expect(codes.get(sold?.id)).toBe(sold?.code)
   expect(codes.get(unsold.id)).toBe(voucherDigest(unsold.id, unsold.code))
+
+  const clerk = await hire(server, businessId, branchId, 'cashier')
+  await server.database.query(
+    `update user_permissions set data = data || '{"items": []}' where business_id = $1`,
+    [businessId],
+  )
+  const { body } = await clerk.call('GET', `${VOUCHERS}/offline-snapshot`)
+  expect(body.vouchers.map(({ code }: GiftVoucher) => code).sort()).toEqual(
+    [unsold, sold].map(one => voucherDigest(Number(one?.id), one?.code)).sort(),
+  )
 })
 
 test('vouchers whose answer was lost are generated once', async () => {

@@ -17,7 +17,7 @@ import {
 import { getCurrentUserContext } from '../../auth/scope'
 import { readVoucherRow, type VoucherRow, voucherKey } from '../../storage/commits/vouchers'
 import { GIFT_VOUCHERS } from '../../storage/database/schema'
-import { writeTogether } from '../../storage/database/writeTogether'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { getAllByIndex, getById } from '../../storage/reads/queries'
 import { withQueuedMarks } from './printMarkQueue'
 
@@ -27,9 +27,11 @@ import { withQueuedMarks } from './printMarkQueue'
  */
 export async function mergeServerVouchers(vouchers: readonly GiftVoucher[]): Promise<GiftVoucher[]> {
   if (vouchers.length === 0) return []
-  const rows = await writeTogether(['tables'], tx =>
-    Promise.all(
-      vouchers.map(async incoming => {
+  const rows = await writeTogether(['tables'], async tx => {
+    const codes = await readKnownCodes(tx, vouchers)
+    return Promise.all(
+      vouchers.map(async sent => {
+        const incoming = { ...sent, code: codes.get(sent.id) ?? sent.code }
         const stored = await readVoucherRow(tx, incoming.code, incoming.business_id)
         if (stored.voucher && stored.voucher.updated_at >= incoming.updated_at) return stored
         const own = stored.own.filter(move => !incoming.booked_sales.includes(move.saleLocalId))
@@ -39,10 +41,24 @@ export async function mergeServerVouchers(vouchers: readonly GiftVoucher[]): Pro
         tx.delete('tables', voucherKey(voucherDigest(incoming.id, incoming.code)))
         return row
       }),
-    ),
-  )
+    )
+  })
   const today = formatBusinessDateYmd()
   return vouchersOf(rows).map(voucher => asOfDay(voucher, today))
+}
+
+/** The codes that were typed or scanned here. The server tells only their digests to whoever may not see them. */
+async function readKnownCodes(
+  tx: WriteTransaction,
+  vouchers: readonly GiftVoucher[],
+): Promise<Map<number, string>> {
+  if (vouchers.every(({ code }) => looksLikeGiftVoucherCode(code))) return new Map()
+  const rows = await tx.getAllByIndex<VoucherRow>('tables', 'table', GIFT_VOUCHERS)
+  return new Map(
+    rows.flatMap(({ voucher }) =>
+      voucher && looksLikeGiftVoucherCode(voucher.code) ? [[voucher.id, voucher.code] as const] : [],
+    ),
+  )
 }
 
 /** Lists and look-ups say "expired", which is no state that a sale could go on from. */
@@ -65,17 +81,18 @@ async function ofBusiness(rows: readonly (VoucherRow | null)[]): Promise<GiftVou
 /** As it stands today. */
 export async function findLocalVoucher(code: string): Promise<GiftVoucher | null> {
   const row = await getById<VoucherRow>('tables', voucherKey(code))
-  const [voucher] = await ofBusiness([row?.voucher ? row : await findUnsold(code, row)])
+  const [voucher] = await ofBusiness([row?.voucher ? row : await findByDigest(code, row)])
   return voucher ? asOfDay(voucher, formatBusinessDateYmd()) : null
 }
 
-/** Of an unsold voucher this device may know only the digest of its code. */
-async function findUnsold(code: string, row: VoucherRow | null): Promise<VoucherRow | null> {
+/** This device may know only the digest of its code. */
+async function findByDigest(code: string, row: VoucherRow | null): Promise<VoucherRow | null> {
   const rows = await getAllByIndex<VoucherRow>('tables', 'table', GIFT_VOUCHERS)
-  const unsold = rows.find(({ voucher }) => voucher && voucher.code === voucherDigest(voucher.id, code))
-  if (!unsold?.voucher) return row
-  const voucher = { ...unsold.voucher, code: formatVoucherCode(code) }
-  return { ...unsold, voucher, own: row?.own ?? [] }
+  const found = rows.find(({ voucher }) => voucher && voucher.code === voucherDigest(voucher.id, code))
+  if (!found?.voucher) return row
+  const voucher = { ...found.voucher, code: formatVoucherCode(code) }
+  const own = row?.own.filter(move => !voucher.booked_sales.includes(move.saleLocalId)) ?? []
+  return { ...found, voucher, own }
 }
 
 /** By the same rules as the server's list. */

@@ -1,5 +1,6 @@
 import { formatRupeesCompact, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
+import { ORDER_BILL_ID } from '../../../common/shop/orders'
 import { getSlTodayBoundsMs } from '../../../common/time/time'
 import {
   type ExchangeToken,
@@ -26,7 +27,9 @@ export function whyNotRedeem(till: Till, token: ExchangeToken): string | null {
   if (status === 'cancelled') return 'This exchange token has been cancelled.'
   // The server names the bill once the goods are on it. Only its own copies say whether they were deleted.
   if (token.deleted_at !== undefined && !isServerId(token.sale_id))
-    return 'The goods of this exchange token are not on a bill that the server knows yet. Let the till that made it sync, then try again.'
+    return String(token.local_sale_id).startsWith(ORDER_BILL_ID)
+      ? 'These goods were ordered online. If they have been paid, mark the order as completed, then try again.'
+      : 'The goods of this exchange token are not on a bill that the server knows yet. Let the till that made it sync, then try again.'
   return isOfBranch(till, token) ? null : 'Exchange token belongs to another branch'
 }
 

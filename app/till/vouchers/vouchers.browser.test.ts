@@ -120,7 +120,16 @@ test('whatever the server says meanwhile, each bill of this till counts once', a
   const news: [GiftVoucher, number][] = [
     [record(1, { printed_at: at(1) }), 300],
     [record(2, { ...sold, booked_sales: [first] }), 300],
-    [record(3, { ...sold, balance: 450, movement_sum: 450, booked_sales: [first, 'other till'] }), 250],
+    [
+      record(3, {
+        ...sold,
+        code: voucherDigest(9, code),
+        balance: 450,
+        movement_sum: 450,
+        booked_sales: [first, 'other till'],
+      }),
+      250,
+    ],
     [
       record(4, { ...sold, balance: 250, movement_sum: 250, booked_sales: [first, 'other till', second] }),
       250,
@@ -134,18 +143,21 @@ test('whatever the server says meanwhile, each bill of this till counts once', a
   }
 })
 
-test('a voucher of which the device knows only a digest is sold and spent without a network', async () => {
-  await mergeServerVouchers([record(0, { code: voucherDigest(9, code) })])
-  await scan()
-  const sale = await book(payCash)
-  expect(sale).toMatchObject({ total_amount: 500, items: [{ gift_voucher_code: code }] })
-  addSoap(2)
-  await book(scan)
-  expect(await balance()).toBe(300)
-  await mergeServerVouchers([record(1, { ...sold, booked_sales: [String(sale.local_id)] })])
-  expect(await balance()).toBe(300)
-  expect((await listLocalVouchers({})).total).toBe(1)
-})
+test.each([code, voucherDigest(9, code)])(
+  'a voucher of which the device knows only a digest is sold and spent without a network, then told as %s',
+  async told => {
+    await mergeServerVouchers([record(0, { code: voucherDigest(9, code) })])
+    await scan()
+    const sale = await book(payCash)
+    expect(sale).toMatchObject({ total_amount: 500, items: [{ gift_voucher_code: code }] })
+    addSoap(2)
+    await book(scan)
+    expect(await balance()).toBe(300)
+    await mergeServerVouchers([record(1, { ...sold, code: told, booked_sales: [String(sale.local_id)] })])
+    expect(await balance()).toBe(300)
+    expect((await listLocalVouchers({})).total).toBe(1)
+  },
+)
 
 test('a held bill does not sell or spend what another bill has taken since', async () => {
   async function overtake(meanwhile: () => Promise<unknown>) {

@@ -24,14 +24,12 @@ export async function changeSale(
   changes: Fields,
   personId: number,
 ): Promise<Fields> {
-  // An edit sells no voucher, and takes none back.
-  const { items, moved_stock, is_refund, sale_number, gift_voucher_sales, ...others } = changes
+  // An edit sells no voucher, and takes none back. Whether all goods came back is read from the refunds.
+  const { items, moved_stock, is_refund, refund_id, sale_number, gift_voucher_sales, ...others } = changes
   const fields: Fields = {
     ...others,
     // The first one stands on the customer's paper, and opens the page of this bill.
     ...(sale_number && !sale.sale_number ? { sale_number } : {}),
-    // Each till knows only what it has refunded itself.
-    ...(is_refund ? { is_refund } : {}),
     ...(typeof others.notes === 'string' && { notes: keepRefundNotes(sale.notes, others.notes) }),
     ...(await formerBill(records, sale, { ...others, items }, personId)),
   }
@@ -47,7 +45,7 @@ export async function changeSale(
   return fields
 }
 
-/** What says how much lies in which drawer, who owes the rest and what was earned, however a device writes it. */
+/** What says how much lies in which drawer, who owes the rest, what was earned and by whom, however a device writes it. */
 const MONEY: Record<string, (value: unknown) => unknown> = {
   total_amount: readCents,
   paid_amount: readCents,
@@ -59,6 +57,7 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
   customer_id: String,
   customer_phone: phoneKey,
   employee_id: String,
+  cashier_id: String,
   payments: list =>
     Array.isArray(list)
       ? list.map(one => `${Object(one).method} ${readCents(Object(one).amount)}`).sort()

@@ -7,6 +7,7 @@ import { isBillExchangeReturnLine, lineValueCents } from '../../../common/sale/r
 import { originOfBill, originOfGoods, originOfToken, sourceOf } from '../../../common/sale/tokenOrigin'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
+import type { Queries } from '../../database/database'
 import { hasDebtor, readTokens } from '../../vouchers/bookVouchers'
 import { awaitReferences, findByLocalIds } from '../localIds'
 import { findRecord, type RecordRow, toRecord } from '../read'
@@ -17,11 +18,12 @@ import { liesInDrawer } from './intoDrawers'
 import {
   findOverReturn,
   linesOfSale,
+  markExchanged,
   productsOf,
   ROUNDED_CENTS,
   refundsUpTo,
   returnedCents,
-  returnsUpTo,
+  tokensUpTo,
 } from './returns'
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
@@ -49,38 +51,35 @@ async function fitToBill(
     ...[amount, exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
-  const back = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
-  if (!token.id) back.push(...productsOf(token))
+  const latest = { ...sale, id: Number.MAX_SAFE_INTEGER }
+  const refunded = await refundsUpTo(records, latest, sale.id)
+  const others = (await tokensUpTo(records, latest, sale.id)).filter(({ id }) => id !== token.id)
+  const back = [...refunded, ...[...others, token].flatMap(productsOf)]
   const items = await linesOfSale(records, business_id, sale.id)
   const isWorthIt = asked <= returnedCents(token, items, back) + ROUNDED_CENTS
-  if (!isWorthIt || !(await isWithinBill(records, token, asked, sale, items))) return waiting
+  if (!isWorthIt || !isWithinBill(asked, sale, items, { refunded, others })) return waiting
   const told = readCents(paid_amount ?? amount ?? exchange_value)
   return { ...(await paidFor(records, sale, items, { asked, told })) }
 }
 
 /** The goods of a bill come back once, also where an edit has given them another name since. */
-async function isWithinBill(
-  records: RecordWriter,
-  token: Fields,
+function isWithinBill(
   asked: number,
   sale: ShopRecord,
   items: ShopRecord[],
-): Promise<boolean> {
-  const rows = await records.query<RecordRow>(
-    `select * from exchange_tokens where business_id = $1 and data->>'sale_id' = $2
-        and data->>'status' <> 'cancelled' and deleted_at is null and id is distinct from $3`,
-    [sale.business_id, String(sale.id), token.id ?? null],
-  )
+  { refunded, others }: Record<'refunded' | 'others', readonly Fields[]>,
+): boolean {
   const worthOf = (lines: readonly Fields[]) =>
     sumOf(lines, ({ line_total }) => Math.max(0, readCents(line_total)))
-  const refunded = await refundsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
-  const earlier = sumOf(rows, ({ data }) => readCents(data.amount ?? data.exchange_value)) + worthOf(refunded)
+  const tokens = others.filter(({ status }) => status !== 'cancelled')
+  const earlier =
+    worthOf(refunded) + sumOf(tokens, ({ amount, exchange_value }) => readCents(amount ?? exchange_value))
   // A refund gives back the tax, too.
   const sold = [sale, Object(sale.original_bill_data)].flatMap(({ items: lines = items, total_amount }) => [
     worthOf(readStoredList(lines)),
     readCents(total_amount),
   ])
-  return earlier + asked <= Math.max(...sold) + ROUNDED_CENTS * (rows.length + refunded.length + 1)
+  return earlier + asked <= Math.max(...sold) + ROUNDED_CENTS * (tokens.length + refunded.length + 1)
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */
@@ -130,6 +129,7 @@ export async function fitWaitingTokens(records: RecordWriter, sales: readonly Sh
 
 async function fitAndWait(records: RecordWriter, token: ShopRecord): Promise<void> {
   const record = await records.update('exchange_tokens', token, await fitToBill(records, token))
+  await markExchanged(records, record, await billIdOf(records, record))
   await awaitReferences(records, [{ kind: 'exchange_tokens', record }])
 }
 
@@ -159,6 +159,16 @@ export async function spendTokens(records: RecordWriter, bill: Fields, lines: un
   )
 }
 
+/** Also while it waits for what its bill still lacks. */
+async function billIdOf(
+  records: Queries,
+  { business_id, sale_id, local_sale_id }: ShopRecord,
+): Promise<unknown> {
+  if (sale_id) return sale_id
+  const localId = String(local_sale_id)
+  return (await findByLocalIds(records, 'sales', business_id, [localId])).get(localId)?.id
+}
+
 /** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */
 export const exchangeTokens: Effects = {
   find: findToken,
@@ -170,16 +180,16 @@ export const exchangeTokens: Effects = {
       const fitted = status === 'cancelled' ? { sale_id: null } : await fitToBill(records, row)
       tokens.push({ ...row, status, ...fitted })
     }
-    return records.createAll(tokens)
+    const created = await records.createAll(tokens)
+    for (const token of created)
+      if (token.status !== 'cancelled') await markExchanged(records, token, await billIdOf(records, token))
+    return created
   },
   async afterChange(records, before, after) {
     if (before.sale_id !== after.sale_id) await fitAndWait(records, after)
   },
   async conflictOf(records, token) {
-    const { business_id, sale_id, local_sale_id } = token
-    const bills = sale_id ? [] : await findByLocalIds(records, 'sales', business_id, [String(local_sale_id)])
-    const [bill] = [...bills.values()]
-    return findOverReturn(records, token, sale_id ?? bill?.id, productsOf(token), !sale_id)
+    return findOverReturn(records, token, await billIdOf(records, token), productsOf(token), !token.sale_id)
   },
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
     if (status !== 'completed' || !second || second === first) return undefined
@@ -188,7 +198,8 @@ export const exchangeTokens: Effects = {
   change(_records, token, sent) {
     // It is worth what its goods were, whatever a device says later.
     const { amount, exchange_value, paid_amount, paid_by, debtors, products, ...others } = sent
-    const { sale_id, local_sale_id, ...changes } = others
+    // The customer has its code on paper, and the server knows on which bill it was spent.
+    const { sale_id, local_sale_id, token_id, token_number, spent_on, ...changes } = others
     if (changes.status !== 'completed') delete changes.status
     const { new_bill_number: bill = token.new_bill_number } = changes
     return token.status === 'completed' && bill !== token.new_bill_number ? null : changes

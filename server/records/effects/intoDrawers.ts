@@ -66,11 +66,11 @@ const namesOf = (register: ShopRecord | undefined) =>
 
 /**
  * Tills sell into an open drawer only, so whoever makes up a bill of none has paid nothing. What another till has opened
- * may still be on its way. Bills of online orders are the server's own.
+ * may still be on its way.
  */
 export async function liesInDrawer(records: RecordWriter, bill: Pick<ShopRecord, 'business_id'> & Fields) {
   const number = extractRegisterNumber(bill)
-  if (!number && !bill.names_no_register) return true
+  if (!number && !bill.names_no_register) return !(await isOrderUnpaid(records, bill))
   const drawers = 'select from cash_registers where business_id = $1 and branch_id = $2'
   const [found] = await records.query<{ is_there: boolean }>(
     number
@@ -80,6 +80,16 @@ export async function liesInDrawer(records: RecordWriter, bill: Pick<ShopRecord,
     [bill.business_id, bill.branch_id, ...(number ? [plainText(number)] : [])],
   )
   return found?.is_there === true
+}
+
+/** The bill of an online order is made before the money comes: with the goods, or at a till, which edits the bill. */
+async function isOrderUnpaid(records: RecordWriter, { business_id, id, original_bill_data }: Fields) {
+  if (original_bill_data) return false
+  const orders = await records.query(
+    `select from shop_orders where business_id = $1 and bills @> $2 and status <> 'completed'`,
+    [business_id, JSON.stringify([{ id }])],
+  )
+  return orders.length > 0
 }
 
 /** Devices write some names with characters that nobody sees. */

@@ -50,6 +50,21 @@ test('an installment stays paid, is deducted once, and a cancelled loan stays ca
   ])
 })
 
+test('a payment of one cent stands for no installment', async () => {
+  const { push, stored } = await pushingShop()
+  const cent = { loan_local_id: 'loan', repayment_id: 'inst1', advance_payment: 0.01 }
+  await push([
+    create('employee_loan', 'loan', { ...terms, repayments: rows }),
+    create('salary_payment', 'cent', cent),
+  ])
+  await push([payment('first'), editLoan({ repayments: paidBy('first') })])
+  const [, paid] = await stored('salary_payments')
+  expect(paid).toMatchObject({ advance_payment: 300 })
+  expect(await stored('employee_loans')).toMatchObject([
+    { repayments: [{ advance_payment_ref: paid?.id }, {}, {}] },
+  ])
+})
+
 test('a loan that arrives before its employee and its payment gets their ids', async () => {
   const { push, stored } = await pushingShop()
   const { new_ids } = await push([

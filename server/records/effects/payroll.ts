@@ -1,3 +1,4 @@
+import { readCents } from '../../../common/money'
 import { isCancelled, isPaid, mergeLoan, scheduleOf } from '../../../common/payroll/loans'
 import type { LoanFields, Repayment } from '../../../common/records/fields/payroll'
 import { isServerId } from '../../../common/records/ids'
@@ -41,10 +42,20 @@ export const loans: Effects = {
 }
 
 export const salaryPayments: Effects = {
-  /** Two devices may each mark the same installment paid. The first payment stands for both. */
-  async findTwin(records, data, place) {
-    const { loan_id, repayment_id } = data
-    return (await findAlike(records, 'salary_payments', place, { loan_id, repayment_id }))[0]
+  /**
+   * Two devices may each mark the same installment paid. The first payment stands for both, if it is as much or the loan
+   * names it: anybody can send one for an installment that nobody has paid.
+   */
+  async findTwin(records, { loan_id, repayment_id, advance_payment }, place) {
+    const payments = await findAlike(records, 'salary_payments', place, { loan_id, repayment_id })
+    const isHere = payments.length > 0 && isServerId(loan_id)
+    const loan = isHere && (await findRecord(records, 'employee_loans', place.business_id, Number(loan_id)))
+    const row = loan ? scheduleOf(termsOf(loan)).find(({ id }) => id === repayment_id) : undefined
+    return payments.find(
+      one =>
+        String(one.id) === String(row?.advance_payment_ref) ||
+        readCents(one.advance_payment) === readCents(advance_payment),
+    )
   },
   /** A loan that was made and paid on without a network arrives before its payments. */
   async create(records, rows) {

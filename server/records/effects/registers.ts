@@ -27,11 +27,14 @@ const OF_THE_OFFICE = [
   'recall_cash_adjustment',
   'recall_unbooked_cash',
   'count_changes',
+  'other_closes',
 ]
 /** Counted once, when the drawer was opened: with a smaller float, money could be taken and nothing would be missing. */
 const OPENING = ['opening_balance', 'opening_cash']
 /** By these its bills are found: with others the drawer would expect none of their money. */
 const FINDS_BILLS = ['register_number', 'opened_at']
+/** Who answers for its cash. */
+const HOLDER = ['cashier_id', 'cashier_name', 'user_id', 'opened_by', 'employee_id', 'employee_name']
 const COUNTED = ['closed_at', 'closing_cash', 'actual_balance']
 
 export const cashRegisters: Effects = {
@@ -52,6 +55,7 @@ export const cashRegisters: Effects = {
       ...OF_THE_OFFICE,
       ...(isCounted ? OPENING : []),
       ...FINDS_BILLS.filter(name => register[name]),
+      ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
     const changes = Object.fromEntries(Object.entries(sent).filter(([name]) => !kept.includes(name)))
     const merged = mergeCash(register, changes)

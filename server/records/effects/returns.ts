@@ -5,6 +5,8 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
 import {
   type EarlierReturn,
+  isBillExchangeReturnLine,
+  isExchangedLine,
   isReturnOf,
   isSameGoods,
   lineValueCents,
@@ -103,18 +105,24 @@ export async function refundsUpTo(
 
 export const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
 
+/** The exchange tokens of a bill once this record was stored. */
+export async function tokensUpTo(queries: Queries, last: ShopRecord, saleId: unknown): Promise<Fields[]> {
+  const rows = await queries.query<{ id: number; data: Fields }>(
+    `select id, data from exchange_tokens
+      where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null and id <= $3`,
+    [last.business_id, String(saleId), last.id],
+  )
+  return rows.map(({ id, data }) => ({ ...data, id }))
+}
+
 /** What had come back of a bill once this record was stored, also of lines that an edit has replaced since. */
 export async function returnsUpTo(
   records: Queries,
   last: ShopRecord,
   saleId: unknown,
 ): Promise<EarlierReturn[]> {
-  const tokens = await records.query<{ data: Fields }>(
-    `select data from exchange_tokens
-      where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null and id <= $3`,
-    [last.business_id, String(saleId), last.id],
-  )
-  return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(({ data }) => productsOf(data))]
+  const tokens = await tokensUpTo(records, last, saleId)
+  return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(productsOf)]
 }
 
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
@@ -140,8 +148,7 @@ export async function findOverReturn(
   const earlier = await returnsUpTo(records, created, sale.id)
   const returned = returnedQuantities(lines, waits ? [...earlier, ...goods] : earlier)
   for (const one of goods) {
-    const own = lines.findIndex(line => isReturnOf(line, one))
-    const position = own >= 0 ? own : lines.findLastIndex(line => isSameGoods(line, one))
+    const position = positionOf(lines, one)
     const line = lines[position]
     const sold = line ? soldQuantityOf(line) : 0
     const back = returned[position] ?? readNumber(one.quantity) ?? 0
@@ -196,12 +203,32 @@ export const saleLines: Effects = {
   create: async () => {
     throw new Refusal(409, 'The lines of a bill are stored with it')
   },
-  // Whether it was refunded is read from the refunds.
-  change: (_records, line, { is_exchange, exchange_token_id, deleted_at }) => ({
-    // What came back keeps the token that it was paid with.
-    ...(is_exchange && !isExchangeReturn(line as Fields) ? { is_exchange, exchange_token_id } : {}),
-    ...(deleted_at ? { deleted_at } : {}),
-  }),
+  // Whether it came back is read from the refunds and tokens.
+  change: (_records, _line, { deleted_at }) => (deleted_at ? { deleted_at } : {}),
+}
+
+/** Tills take nothing more back of a line whose goods have a token. */
+export async function markExchanged(
+  records: RecordWriter,
+  token: ShopRecord,
+  saleId: unknown,
+): Promise<void> {
+  const lines = await linesOfSale(records, token.business_id, saleId)
+  const taken = productsOf(token).map(one => lines[positionOf(lines, one)])
+  const changes = { is_exchange: true, exchange_token_id: token.token_id }
+  await records.updateAll(
+    'sale_items',
+    lines
+      // What was handed in keeps the token that it was paid with.
+      .filter(line => taken.includes(line) && !isExchangedLine(line) && !isBillExchangeReturnLine(line))
+      .map(record => ({ record, changes })),
+  )
+}
+
+/** Older tills name no line. */
+function positionOf(lines: readonly ShopRecord[], one: EarlierReturn): number {
+  const own = lines.findIndex(line => isReturnOf(line, one))
+  return own >= 0 ? own : lines.findLastIndex(line => isSameGoods(line, one))
 }
 
 /**

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isCreditMethod } from '../../../common/customers/credit'
+import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import { formatQuantity, readCents, sumOf, toRupees } from '../../../common/money'
 import { soldPerProduct } from '../../../common/products/stock'
 import { methodName } from '../../../common/receipt/payments'
@@ -11,13 +11,14 @@ import { costAt, toBillLine } from '../../../common/sale/lines'
 import { buildSale } from '../../../common/sale/newSale'
 import { ONLINE_ORDER } from '../../../common/sale/payments'
 import type { SalePayloadItem } from '../../../common/sale/records'
+import { isExchangedLine } from '../../../common/sale/returnValue'
 import { drawSaleNumber } from '../../../common/sale/saleNumber'
-import type { ShopOrderItem } from '../../../common/shop/orders'
+import { ORDER_BILL_ID, type ShopOrderItem } from '../../../common/shop/orders'
 import { readNumber } from '../../../common/text/numbers'
 import type { Person } from '../../accounts/people'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
-import { returnsUpTo } from '../../records/effects/returns'
+import { linesOfSale, returnsUpTo } from '../../records/effects/returns'
 import { bookSales } from '../../records/effects/sales'
 import { moveStocks } from '../../records/effects/stock'
 import { findByLocalIds } from '../../records/localIds'
@@ -25,7 +26,7 @@ import { findRecords, listRecords, type RecordRow, toRecord } from '../../record
 import type { NewRow, RecordWriter } from '../../records/write'
 import type { Agreed, OrderRow } from './orderBook'
 
-const billIdOf = (order: OrderRow, branchId: number) => `shop-order-${order.id}-${branchId}`
+const billIdOf = (order: OrderRow, branchId: number) => `${ORDER_BILL_ID}${order.id}-${branchId}`
 
 /** Makes a bill in each branch whose goods were ordered, at the agreed prices. The first one has the charges. */
 export async function billOrder(
@@ -74,9 +75,11 @@ export async function billOrder(
   return bills.map(({ id, sale_number }) => ({ id, sale_number: String(sale_number) }))
 }
 
-/** Before any edit. */
-const soldCents = ({ original_bill_data, total_amount }: Record<string, unknown>) =>
-  readCents(Object(original_bill_data).total_amount ?? total_amount)
+/** What money was expected before any edit. */
+function soldCents({ original_bill_data, ...bill }: Record<string, unknown>): number {
+  const first = { ...bill, ...Object(original_bill_data) }
+  return readCents(first.total_amount) - creditCentsOf(first)
+}
 
 function requireStock(product: ShopRecord, name: string, wanted: number): void {
   const stock = readNumber(product.stock) ?? 0
@@ -183,7 +186,9 @@ export async function voidOrderBills(records: RecordWriter, order: OrderRow, by:
   for (const sale of await findRecords(records, 'sales', business_id, ids)) {
     if (sale.deleted_at) continue
     const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
-    if (returns.length > 0 || sale.is_refund)
+    const lines = await linesOfSale(records, business_id, sale.id)
+    // A token waits as long as nobody has paid for the order.
+    if (returns.length > 0 || sale.is_refund || lines.some(isExchangedLine))
       throw new Refusal(409, `Bill ${sale.sale_number} has refunds, so this order cannot be cancelled.`)
     const method = await paidAtTill(records, sale)
     if (method)
@@ -191,11 +196,7 @@ export async function voidOrderBills(records: RecordWriter, order: OrderRow, by:
         409,
         `Bill ${sale.sale_number} was paid ${method === 'cash' ? 'in' : 'by'} ${methodName(method).toLowerCase()} at a till. Refund it there.`,
       )
-    const lines = await records.query<{ data: Record<string, unknown> }>(
-      `select data from sale_items where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null`,
-      [business_id, String(sale.id)],
-    )
-    const sold = [...soldPerProduct(lines.map(line => line.data))].filter(([id]) => isServerId(id))
+    const sold = [...soldPerProduct(lines)].filter(([id]) => isServerId(id))
     await moveStocks(
       records,
       sold.map(([id, quantity]) => ({

@@ -80,6 +80,19 @@ test('the bill of a confirmed order is taken back only by somebody who may refun
   expect(await stored('sales')).toHaveLength(1)
 })
 
+test('the goods of an order pay for others once it is completed', async () => {
+  const { ask, soap, move, stored, push } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 1))
+  await move('confirmed')
+  const [bill] = await stored('sales')
+  const products = [{ product_id: soap, quantity: 1, line_total: 150 }]
+  const data = { token_id: 'T1', sale_id: bill?.id, amount: 150, products }
+  await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data }])
+  expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: null }])
+  await move('completed')
+  expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: bill?.id, paid_by: { cash: 150 } }])
+})
+
 test("a till's edit of the bill that comes after the order was cancelled does not bring goods back twice", async () => {
   const { ask, soap, move, stored, stockOf, push } = await shopWithSoap()
   await ask('/orders', orderOf(soap, 3))
@@ -229,13 +242,16 @@ test('in a restored backup an order waits once more, and takes the bill that a t
   expect([await stored('sales'), await stockOf(soap)]).toEqual([[], 10])
 })
 
-test('a bill of Rs. 1 under the name of an order takes the place of none', async () => {
+test.each([
+  ['of Rs. 1', { total_amount: 1 }],
+  ['that nobody owes', { total_amount: 1550, payment_method: 'credit_sale', payments: [] }],
+])('a bill %s under the name of an order takes the place of none', async (_name, terms) => {
   const { ask, soap, orders, move, stored, stockOf, push, branchId } = await shopWithSoap()
   await ask('/orders', orderOf(soap, 10, { delivery_charge: 0 }))
   const local_id = `shop-order-${(await orders())[0].id}-${branchId}`
-  await push([{ ...sale(soap, 1, { total_amount: 1, items: [] }), local_id }])
+  await push([{ ...sale(soap, 1, { ...terms, items: [] }), local_id }])
   await move('confirmed')
-  expect((await stored('sales')).map(({ total_amount }) => total_amount)).toEqual([1, 1550])
+  expect((await stored('sales')).map(({ total_amount }) => total_amount)).toEqual([terms.total_amount, 1550])
   expect(await stockOf(soap)).toBe(0)
 })
 

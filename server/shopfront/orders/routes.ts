@@ -10,6 +10,8 @@ import {
 import { requireRight } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
+import { fitWaitingTokens } from '../../records/effects/exchangeTokens'
+import { findRecords } from '../../records/read'
 import { writeRecords } from '../../records/write'
 import { MANAGE_PATH, readShop, requireShopStaff } from '../shop'
 import { billOrder, voidOrderBills } from './orderBills'
@@ -90,6 +92,10 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
         'update shop_orders set status = $3, bills = $4 where business_id = $1 and id = $2',
         [businessId, id, status, JSON.stringify(bills)],
       )
+      if (status === 'completed') {
+        const ids = bills.map(bill => bill.id)
+        await fitWaitingTokens(records, await findRecords(records, 'sales', businessId, ids))
+      }
       return moveOf({ status, bills })
     })
   })

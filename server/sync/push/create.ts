@@ -1,15 +1,19 @@
+import { formatQuantity, formatRupeesCompact, readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
+import type { Conflict, Fields } from '../../records/effects/effects'
 import { putIntoDrawers } from '../../records/effects/intoDrawers'
 import { addLocalId, awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
 import { type Change, timeOf } from './changes'
+import { pick } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
 import {
+  isSentBy,
   mayPublish,
   mayReach,
   PUBLISHES,
@@ -71,7 +75,7 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
     created.map(record => ({ kind, record })),
   )
   for (const { local_id, id } of created) if (local_id) work.created.push({ kind, localId: local_id, id })
-  return answersOf(records, changes, stored)
+  return answersOf(work, changes, stored, new Set(created))
 }
 
 /** Tills name so what they give back and never had a local id. */
@@ -129,10 +133,16 @@ async function findColleagues({ records, personId }: Work, changes: Change[]): P
   return new Set(members.map(({ user_id }) => user_id))
 }
 
+/** What each branch has from its first day bears its number, which is known ahead: nobody else gives it to another record. */
+const OF_BRANCH = /^(?:account|payment-method)-(\d+)-/
+
 function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
   const { kind, place, localId, fields } = change
   refuseWipedBranch(work, change)
   requireBranch(work, place)
+  const branchId = OF_BRANCH.exec(localId ?? '')?.[1]
+  if (branchId && Number(branchId) !== place.branch_id)
+    throw new Refusal(422, 'This belongs to another branch.')
   const { created_at, deleted_at, created_by, ...data } = fields
   const maker = colleagues.has(Number(created_by)) ? Number(created_by) : work.personId
   requireWriter(work, { kind, action: 'create', fields: { ...data, created_by: maker } })
@@ -149,19 +159,41 @@ function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
 }
 
 async function answersOf(
-  records: RecordWriter,
+  { records, personId }: Work,
   changes: Change[],
   stored: Map<Change, ShopRecord | undefined>,
+  created: Set<ShopRecord>,
 ): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
   for (const change of changes) {
     const record = stored.get(change)
     if (!record) throw new Error(`A new record of ${change.kind} was not stored.`)
     const newFields = await newFieldsOf(records, change.kind, record)
-    const conflict = await EFFECTS[change.kind]?.conflictOf?.(records, record)
+    const conflict =
+      (await EFFECTS[change.kind]?.conflictOf?.(records, record)) ??
+      (created.has(record) ? undefined : findOtherSum(change, record, personId))
     outcomes.push(applied(change.sent, { newId: record.id, newFields, conflict }))
   }
   return outcomes
+}
+
+const SUMS = ['total_amount', 'amount', 'bill_amount', 'advance_payment', 'opening_balance', 'quantity']
+
+/** What a device sends is known by its id, but somebody else has sent another sum under it. */
+function findOtherSum({ fields }: Change, record: ShopRecord, personId: number): Conflict | undefined {
+  const { total_amount = record.total_amount } = Object(record.original_bill_data)
+  const first: Fields = { ...record, total_amount }
+  const sum = SUMS.find(name => fields[name] !== undefined)
+  const isSame = !sum || readCents(fields[sum]) === readCents(first[sum])
+  if (isSame || isSentBy(record, personId)) return undefined
+  const format = sum === 'quantity' ? formatQuantity : formatRupeesCompact
+  const [here, sent] = [first[sum], fields[sum]].map(amount => format(amount))
+  return {
+    stored: pick(record, [sum]),
+    wanted: fields,
+    storedAt: record.updated_at,
+    message: `Somebody else had sent this before, with ${here} in place of ${sent}. That was kept: please check it, and enter again what is missing.`,
+  }
 }
 
 /** What the device cannot know: the item code, and the stock as it really is. */

@@ -6,6 +6,7 @@ import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
 import { findByLocalIds } from '../../records/localIds'
 import { type Change, readChange, type SentChange } from './changes'
+import { isSentBy } from './work'
 
 interface Match {
   entity: unknown
@@ -30,7 +31,8 @@ export async function lookUpCreates(queries: Queries, session: Session, items: S
       const record = known.get(localId ?? '')
       if (!record || !localId || (record.branch_id ?? asked.branch_id) !== asked.branch_id) continue
       // Only the answer to its create tells staff what speaks against it: the device sends that again.
-      if (await EFFECTS[kind]?.conflictOf?.(queries, record)) continue
+      if (!isSentBy(record, session.person.id) || (await EFFECTS[kind]?.conflictOf?.(queries, record)))
+        continue
       const { id: server_id, sale_number } = record
       matches.push({
         entity: sent.entity,

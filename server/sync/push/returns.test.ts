@@ -87,6 +87,26 @@ test('a line is refunded once all of it came back, some before an edit and the r
   expect(await stored('sales')).toMatchObject([{ is_refund: true }])
 })
 
+test('a sold line counts as exchanged once a token has taken its goods back, and no bill as refunded, whatever a device says', async () => {
+  const { push, addProduct, stored } = await pushingShop()
+  const product_id = await addProduct()
+  const bill = sale(product_id, 3)
+  const local_id = `${bill.local_id}-item-0`
+  const mark = { is_exchange: true, exchange_token_id: 'made up' }
+  const refunded = { is_refund: true, refund_id: 5 }
+  await push([
+    bill,
+    { entity: 'sale_items', action: 'update', local_id, data: mark },
+    { ...bill, action: 'update', data: refunded },
+  ])
+  expect((await stored('sales'))[0]).not.toHaveProperty('is_refund')
+  expect((await stored('sale_items'))[0]).not.toHaveProperty('is_exchange')
+  const [token] = ways.exchange(bill, { product_id, quantity: 1 })
+  await push(token ? [token] : [])
+  const marked = { is_exchange: true, exchange_token_id: token?.data?.token_id }
+  expect(await stored('sale_items')).toMatchObject([marked])
+})
+
 test('a token keeps its value; one that pays for a second bill stays with the first, and staff read both numbers', async () => {
   const { push, stored } = await pushingShop()
   const worth = { amount: 500, status: 'pending' }

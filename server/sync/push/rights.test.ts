@@ -168,9 +168,16 @@ test('an edit is judged by the fields that it changes', async () => {
   }
   await grant()
 
-  const recalled = { register_number: 'REG-9', opening_balance: 10_000, recall_cash_adjustment: -9000 }
-  const create = { entity: 'cash_registers', action: 'create', local_id: 'new', data: recalled } as const
-  expect(await tryBoth(create)).toEqual({ push: false, relay: false })
+  const register = { register_number: 'REG-9', opening_balance: 10_000 }
+  for (const [entity, data] of [
+    ['cash_registers', { ...register, recall_cash_adjustment: -9000 }],
+    ['cash_registers', { ...register, recalled_at: '2099-01-01T00:00:00.000Z' }],
+    ['sales', { total_amount: 900, status: 'voided' }],
+  ] as const)
+    expect(await tryBoth({ entity, action: 'create', local_id: 'new', data })).toEqual({
+      push: false,
+      relay: false,
+    })
 
   // No device knows the id of a bill that the server has not heard of.
   const ghost = { id: 990_000_001, total_amount: 1_000_000, status: 'completed' }

@@ -32,8 +32,17 @@ const lateChanges: [string, string, Kind, Data, Data[], Data][] = [
       { status: 'completed', new_bill_number: 'AAA' },
       { status: 'completed', new_bill_number: 'BBB' },
       { status: 'pending' },
+      { token_id: 'T2', spent_on: 'another' },
     ],
-    { status: 'completed', new_bill_number: 'AAA' },
+    { token_id: 'T1', status: 'completed', new_bill_number: 'AAA' },
+  ],
+  [
+    'an open drawer stays with whoever opened it',
+    'cash_register',
+    'cash_registers',
+    { register_number: 'REG-7', opened_at: '2026-01-02T03:04:05.000Z', cashier_id: 7 },
+    [{ cashier_id: 8, cashier_name: 'The owner', employee_id: 9, notes: 'Late' }],
+    { cashier_id: 7, notes: 'Late' },
   ],
   [
     'money that a customer paid is taken off what he owes, by its newest amount',
@@ -90,6 +99,19 @@ test('a batch of the ledger is stored whole or not at all', async () => {
   expect(await stored('transactions')).toEqual([])
   expect((await push([good, payment({ ...rent, amount: 300 })])).applied_count).toBe(2)
 })
+
+test.each(['account', 'payment-method'])(
+  'what a branch begins with (%s) is not taken before there is one',
+  async name => {
+    const { push, place } = await pushingShop()
+    const create = (branchId: number): Sent => {
+      const entity = name === 'account' ? 'account' : 'pos_v3_payment_methods'
+      return { entity, action: 'create', local_id: `${name}-${branchId}-cash`, data: { method_code: 'cash' } }
+    }
+    const { errors } = await push([create(place.branch_id), create(place.branch_id + 1)])
+    expect(errors).toMatchObject([{ local_id: `${name}-${place.branch_id + 1}-cash` }])
+  },
+)
 
 test('a held bill is closed for good, whoever changes it later', async () => {
   const { push, stored, server, businessId } = await pushingShop()

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Kind } from '../../../common/records/kinds'
+import { hire } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { pushingShop, type Sent, sale } from './testing'
 
@@ -97,6 +98,35 @@ test.each<[Kind, string, object]>([
   for (const _ of ['sent', 'sent again'])
     expect((await push([create(second)], { device: 'till-2' })).new_ids[second]).toBe(id)
   expect(await stored(kind)).toMatchObject([{ id, local_id: first }])
+})
+
+test('a sale whose id somebody else has used for another sum is told to its till', async () => {
+  const { push, server, businessId, branchId, owner, place } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const [bill, planted] = [sale(0, 2), sale(0, 1)]
+  const sendPlanted = () => push([{ ...planted, local_id: bill.local_id }], { by })
+  await sendPlanted()
+  // A till that did not hear the answer sends its bill again.
+  const items = [{ ...bill, data: place }]
+  expect((await owner.call('POST', '/api/v1/sync/push_ack_lookup', { items })).body.matches).toEqual([])
+  const { conflicts } = await push([bill])
+  expect(conflicts).toMatchObject([
+    { message: expect.stringContaining('Rs. 150 in place of Rs. 300'), local_data: { total_amount: 300 } },
+  ])
+  expect((await sendPlanted()).conflicts).toEqual([])
+})
+
+test('returned goods whose id somebody else has used for fewer are told to their till', async () => {
+  const { push, server, businessId, branchId, addProduct } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const back = (quantity: number): Sent => ({
+    ...{ entity: 'stock_movement', action: 'create', local_id: 'refund-return-0' },
+    data: { product_id, movement_type: 'in', quantity },
+  })
+  const product_id = await addProduct()
+  await push([back(0.001)], { by })
+  const { conflicts } = await push([back(2)])
+  expect(conflicts).toMatchObject([{ message: expect.stringContaining('0.001 in place of 2') }])
 })
 
 test('a payment method that two tills add has the name and key that were typed last, and is on', async () => {

@@ -52,6 +52,10 @@ export function requireBranch({ member }: Pick<Work, 'member'>, place: Placed, k
   if (!mayReach(member, place, kind)) throw new Refusal(403, 'You do not have access to this branch.')
 }
 
+/** Whoever has learnt an id before its record came here can have sent another one under it. */
+export const isSentBy = ({ sent_by, created_by }: ShopRecord, personId: number) =>
+  Number(sent_by ?? created_by) === personId
+
 /** With these a product stands before shoppers. */
 export const PUBLISHES = ['shopfront_published', 'meta_catalog_published']
 
