@@ -73,6 +73,8 @@ export interface SalePayload {
   _commit_id?: string | null
   /** When the customer paid, for a sale that is booked later than that. */
   _paid_at?: string | null
+  /** What the device said of its clock then. */
+  _clock?: { runId: string; offsetMs: number }
   sale_number?: string | null
   items?: readonly SalePayloadItem[]
   payment_method?: string | null

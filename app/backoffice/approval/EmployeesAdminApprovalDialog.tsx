@@ -6,6 +6,7 @@ import {
   employeeName,
   employeePhoto,
   getLocalEmployeeByQrCode,
+  getLocalEmployees,
 } from '../../data/employees/employees'
 import { verifyEmployeesAdminPin } from '../../data/employees/pinCheck'
 import { keyOf } from '../../data/records/links'
@@ -81,9 +82,13 @@ export function EmployeesAdminApprovalDialog({ action, allowOwnerLogin, admins, 
   const enter = (pin: string) =>
     task.run(async () => {
       if (!chosen) return
-      if (!(await verifyEmployeesAdminPin(chosen.employee, pin)))
+      // The server may have taken a new one while the dialog stood open: only then can it check his PIN.
+      const { local_id } = chosen.employee
+      const employees = await getLocalEmployees()
+      const employee = employees.find(one => local_id && one.local_id === local_id) ?? chosen.employee
+      if (!(await verifyEmployeesAdminPin(employee, pin)))
         throw new Refusal('Incorrect PIN. Try again or scan admin ID card.')
-      approve(chosen.employee)
+      approve(employee)
     }, 'PIN verification failed')
 
   async function checkCard(code: string) {

@@ -5,10 +5,12 @@ import {
   summarizeRegister,
 } from '../../../common/register/registerSummary'
 import { getApiDateTimeMs } from '../../../common/time/time'
+import { PENDING_SALES, type TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { readRowsSince } from '../records/recordsSince'
 import { newestSales } from '../sales/newestSales'
+import { type PendingSale, withPaidEdits } from '../sales/pending/records'
 import { asPermitted } from '../vouchers/hideCodes'
 import { getCurrentSession } from './currentSession'
 import type { RegisterSession } from './session'
@@ -48,11 +50,14 @@ export async function readRegisterRecords(
 ): Promise<RegisterRecords> {
   const openedAt = getApiDateTimeMs(register.opened_at)
   const read = <K extends Kind>(kind: K) => readRowsSince(kind, Number(register.branch_id), openedAt, source)
-  const [sales, expenses, exchangeTokens, customerPayments] = await Promise.all([
+  const readPending = async () =>
+    source.getAllByIndex<PendingSale & TableRow>('tables', 'table', PENDING_SALES)
+  const [sales, pending, expenses, exchangeTokens, customerPayments] = await Promise.all([
     read('sales'),
+    readPending(),
     read('expenses'),
     read('exchange_tokens'),
     read('customer_payments'),
   ])
-  return { sales: newestSales(sales), expenses, exchangeTokens, customerPayments }
+  return { sales: withPaidEdits(newestSales(sales), pending), expenses, exchangeTokens, customerPayments }
 }

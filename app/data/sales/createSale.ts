@@ -51,7 +51,7 @@ async function prepareSale(
     now,
   })
   const change = { entity: 'sales', action: 'create', entity_id: null, local_id: localId } as const
-  return { sale, items, change: { ...change, data: { ...payload } }, payload }
+  return { sale, items, change: { ...change, data: { ...payload }, clock: bill._clock }, payload }
 }
 
 /**

@@ -107,7 +107,9 @@ export async function updateSale(
       const ids = { entity_id: serverIdOf(sale) || null, local_id: sale.local_id ?? null }
       const change = { entity: 'sales', action: 'update', ...ids } as const
       const sent = { ...data, ...(moved_stock && { moved_stock }), created_by: context.user_id }
-      queueChange(tx, sale, { ...change, data: sent }, now)
+      // Its money lay in the drawer from then on, however long it has waited for its products.
+      const paid = { client_timestamp: update._paid_at ?? undefined, clock: update._clock }
+      queueChange(tx, sale, { ...change, data: sent, ...paid }, now)
       return { sale, isQueued: true }
     },
     { durability: 'strict', failure: 'Sale edit aborted' },

@@ -28,7 +28,7 @@ export function queueChange(tx: WriteTransaction, origin: Origin, given: OutboxC
   const { relay, ...change } = withScope(given, origin)
   const data = stampOutboxPayloadTimes(change.data, { action: change.action, now })
   const made_by = readAuthor()
-  const times = { created_at: now, updated_at: now, clock: readClock() }
+  const times = { created_at: now, updated_at: now, clock: change.clock ?? readClock() }
   tx.put('outbox', { ...change, data, ...(made_by && { made_by }), status: 'pending', ...times })
   announceQueued(tx, origin, { ...change, data, relay })
 }

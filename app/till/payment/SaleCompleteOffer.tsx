@@ -62,6 +62,8 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   return (
     <Dialog
       size="sm"
+      // The next customer's goods may be entered on the keypad beside it.
+      place="inside"
       title={saveError ? 'Bill status' : sale ? '✓ Payment Complete' : 'Saving bill…'}
       onClose={close}
       takesScans

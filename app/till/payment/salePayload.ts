@@ -12,6 +12,7 @@ import type {
 } from '../../../common/sale/records'
 import { collectGiftVoucherSales } from '../../../common/vouchers/saleLines'
 import type { Product } from '../../data/products/product'
+import { readClock } from '../../foundation/deviceClock'
 import type { Bill } from '../cart/bill'
 import { type CartLine, isProductLine } from '../cart/line'
 
@@ -39,6 +40,7 @@ export function toSalePayload(paid: PaidBill, findProduct: FindProduct): SalePay
     _local_id: bill.billId,
     _commit_id: bill.billId,
     _paid_at: paidAt,
+    _clock: readClock(),
     sale_number: saleNumber,
     items: mergeDuplicateLines(bill.lines).map(line => toSaleLine(line, findProduct(line))),
     payments,

@@ -160,14 +160,16 @@ export function listenToKeys(till: Till): () => void {
       dropped = /[\p{L}\p{N}]/u.test(key) ? dropped + key : ''
       return true
     }
-    const code = readScan(timeStamp)
-    const typed = [dropped, scanner.withPauses()].find(isKnown) ?? dropped
+    const known = readScan(timeStamp)
+    const burst = scanner.withPauses()
+    // A hand needs longer for two keys, and a single one may be a part of an amount.
+    const code = known ?? (scanner.cameAtOnce() && burst.length > 1 ? burst : null)
+    const typed = [dropped, burst].find(isKnown) ?? dropped
     dropped = ''
     if (code !== null) {
       handleBarcodeScan(till, code)
       enteredAt = timeStamp
-      // With it the next bill begins: nothing is left over any more.
-      blockedUntil = 0
+      beginBill()
     } else if (isKnown(typed) || /\p{L}{2}/u.test(typed)) {
       missed.add(typed)
       const goods = missed.size > 1 ? 'them' : 'it'
@@ -219,7 +221,14 @@ export function listenToKeys(till: Till): () => void {
       commands.typed(event.data, null)
   }
 
-  const stopFollowing = till.subscribe(({ layers }, former) => {
+  /** With its first article, however that came, the next bill begins: nothing is left over any more. */
+  function beginBill(): void {
+    blockedUntil = 0
+    dropped = ''
+  }
+
+  const stopFollowing = till.subscribe(({ layers, bill }, former) => {
+    if (bill.lines.length > 0 && former.bill.lines.length === 0) beginBill()
     const isOpen = (all: typeof layers) => all.some(({ name }) => name === 'saleComplete')
     if (!isOpen(layers) || isOpen(former.layers)) return
     const now = performance.now()

@@ -3,6 +3,8 @@ import { signIn } from '../../../auth/testing'
 import { lsUnderscore } from '../../../foundation/slot'
 import { contents, fill, row } from '../../../storage/commits/testing'
 import { setArrivalSource } from '../../registers/arrival'
+import { openRegister } from '../../registers/openRegister'
+import { getSessionSummary } from '../../registers/summary'
 import { openShop } from '../testing'
 import { commitPendingSale } from './commitPendingSale'
 import { flushPendingSales, startPendingSales } from './flush'
@@ -168,21 +170,32 @@ test('the edit of a bill that waits for a new product follows it by itself', asy
   const made = { pk: 'product:local:tea', server_id: null, id: null, local_id: 'tea', stock: 5 }
   await fill({ products: [row('product', 0, made)] })
   const tea = { source_product_id: 'tea', _local_product_unresolved: true, unit_price: 100 }
-  await rememberPendingSale(pending('bill', { items: [{ ...tea, quantity: 1 }] }))
+  const _registerSession = await openRegister({ openingCash: 1000 })
+  const inDrawer = async () => (await getSessionSummary(_registerSession))?.expectedBalance
+  const sent = async () => (await contents()).outbox.filter(({ entity }) => entity === 'sales')
+  const _paid_at = new Date().toISOString()
+  const paid = { _registerSession, _paid_at, _clock: { runId: 'then', offsetMs: 5 } }
+  await rememberPendingSale(pending('bill', { ...paid, items: [{ ...tea, quantity: 1 }] }))
   await flushPendingSales()
-  const edit = pending('edit', { items: [{ ...tea, quantity: 2 }], _local_id: undefined })
-  await rememberPendingSale({ ...edit, kind: 'update', sale_id: 'bill', savedAt: '2026-03-01T18:21:00.000Z' })
+  const edit = pending('edit', {
+    ...paid,
+    items: [{ ...tea, quantity: 2, line_total: 200 }],
+    _local_id: undefined,
+  })
+  await rememberPendingSale({ ...edit, kind: 'update', sale_id: 'bill', savedAt: _paid_at })
   await flushPendingSales()
-  expect((await contents()).outbox).toEqual([])
+  expect([await sent(), await inDrawer()]).toEqual([[], 1200])
 
   const stock = (await contents()).products.find(({ local_id }) => local_id === 'tea')?.stock
   await fill({ products: [row('product', 0, { ...made, server_id: 9, stock })] })
   await flushPendingSales()
-  const { outbox, products } = await contents()
-  expect(outbox.filter(({ entity }) => entity === 'sales')).toMatchObject([
-    { action: 'create', data: { items: [{ product_id: 9, quantity: 1 }] } },
-    { action: 'update', data: { items: [{ product_id: 9, quantity: 2 }] } },
+  const { products } = await contents()
+  // As of the moment at which the money came into the drawer.
+  expect(await sent()).toMatchObject([
+    { action: 'create', created_at: _paid_at, clock: paid._clock, data: { items: [{ product_id: 9 }] } },
+    { action: 'update', client_timestamp: _paid_at, clock: paid._clock, data: { items: [{ quantity: 2 }] } },
   ])
+  expect(await inDrawer()).toBe(1200)
   expect(products.find(({ local_id }) => local_id === 'tea')).toMatchObject({ stock: 3 })
   expect(await listPendingSales()).toEqual([])
 })

@@ -1,5 +1,5 @@
-import { readCents, sumOf } from '../../../../common/money'
-import { billSums } from '../../../../common/sale/newSale'
+import { readCents, sumOf, toRupees } from '../../../../common/money'
+import { billSums, settle } from '../../../../common/sale/newSale'
 import type { Id, SalePayload, SalePayloadItem, StoredSale } from '../../../../common/sale/records'
 import { readSetting } from '../../../foundation/settingsStore'
 import { lsUnderscore } from '../../../foundation/slot'
@@ -124,6 +124,22 @@ async function readHeldSale(tx: WriteTransaction, { saleData }: PendingSale): Pr
   const lines = await tx.getAllByIndex<SaleLineRow>('tables', 'table_local_sale_id', ['sale_items', id])
   const items = lines.filter(line => line._local_stock_applied)
   return [{ entity: 'sales', action: 'create', local_id: id, data: { items } }]
+}
+
+/** With bills as their paid edits leave them which are yet to be booked: that money lies in the drawer. */
+export function withPaidEdits<Sale extends StoredSale>(
+  sales: readonly Sale[],
+  pending: readonly PendingSale[],
+): Sale[] {
+  const edits = pending.filter(({ kind, hold }) => kind === 'update' && !hold)
+  return sales.map(sale => {
+    const ids = [sale.server_id, sale.id, sale.local_id].filter(Boolean).map(String)
+    const edit = edits.findLast(({ sale_id }) => ids.includes(String(sale_id)))
+    // Where another drawer was paid, that one gets an entry with the edit.
+    if (!edit || edit.saleData._registerSession?.register_number !== sale.register_number) return sale
+    const total = totalCentsOf(edit)
+    return { ...sale, total_amount: toRupees(total), ...settle(edit.saleData, total) }
+  })
 }
 
 /** The customer that was attached after the payment belongs to the sale however late it is booked. */
