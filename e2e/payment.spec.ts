@@ -79,12 +79,13 @@ test('with the till open in two tabs, each sells its own bill', async ({ newDevi
   await expect(first.getByText('Please select a POS printer')).toHaveCount(0)
 })
 
-test('on a phone, a code that is not found and a payment in parts', async ({ newDevice }) => {
+test('on a phone, a code that is not found, a payment in parts, and the next customer on the keypad', async ({ newDevice }) => {
   test.setTimeout(120_000)
   const phone = await newDevice('phone')
   await openShop(phone)
   const { page } = phone
   await stockProduct(page, 'Soap', 50)
+  await stockProduct(page, 'Lamp', 50, { barcode: '47' })
   await registerOf(page).open(1000)
   await openTill(phone.page)
   await ringUp(page, 'Soap')
@@ -101,4 +102,10 @@ test('on a phone, a code that is not found and a payment in parts', async ({ new
   await page.getByRole('button', { name: /^Cash/ }).click()
   await expect(page.getByRole('button', { name: /^Rem Rs\./ })).toBeVisible()
   await looksRight(page, 'till-split')
+
+  await page.getByRole('button', { name: /^Cash/ }).tap()
+  await expect(page.getByRole('dialog', { name: /Payment Complete/ })).toBeVisible()
+  await looksRight(page, 'till-paid')
+  for (const key of ['4', '7', 'Enter']) await page.getByRole('button', { name: key, exact: true }).tap()
+  await expect(page.getByRole('region', { name: 'Lines of the bill' })).toContainText('Lamp')
 })
