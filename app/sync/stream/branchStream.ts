@@ -3,15 +3,17 @@ import { authService } from '../../auth/authService'
 import { branchScopeId } from '../../auth/scope'
 import { findPosDeviceId } from '../../foundation/device'
 import { emitAppEvent } from '../../foundation/events'
+import { inOneWindow } from '../../foundation/inOneWindow'
 import { applyBatch } from './applyBatch'
 import { type ChangesBatch, ChangesQueue } from './changesQueue'
+import { followEarlyChanges } from './earlyChanges'
 import { UnusableFileError } from './files'
 import { FirstDownload } from './firstDownload'
 import { IntegrityRequests } from './integrityRequests'
 import { adaptBatchSize, probeNetworkTier } from './networkTier'
 import { endProgress, FEW_CHANGES, showProgress, showWaiting } from './progress'
 import { PeerChanges } from './relay'
-import type { StreamUser } from './streamKeys'
+import { queueKey, type StreamUser } from './streamKeys'
 import { type StreamMessage, StreamSocket } from './streamSocket'
 import { ensureStreamVersion, readV3State } from './streamState'
 
@@ -152,6 +154,11 @@ export class BranchStream {
     this.hasFirstDownload = false
     await this.download.open()
     this.isDownloading = true
+    const { user, ended } = this
+    const early = { user, isCurrent: () => !ended.signal.aborted }
+    inOneWindow(`early:${queueKey(user)}`, () => followEarlyChanges(early)).catch(error =>
+      console.warn('[SyncV3] changes come after the first download', error),
+    )
   }
 
   private async beginChanges(): Promise<void> {
