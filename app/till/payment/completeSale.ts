@@ -19,6 +19,7 @@ import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { resetBill } from '../cart/operations'
+import { spentVouchersOf } from '../cart/settled'
 import { catalogue } from '../catalogue/catalogue'
 import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault, showTillNews } from '../screen/feedback'
@@ -183,7 +184,9 @@ function showAmongBills(till: Till, sale: SaleWithItems): void {
 
 function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
   const { totalCents, lineDiscountsCents } = computeBillTotals(bill)
-  const isEarlier = ({ is_earlier }: SalePayment) => Boolean(is_earlier)
+  const spent = bill.editingSale ? spentVouchersOf(bill.editingSale) : []
+  const isEarlier = ({ is_earlier, voucher_code }: SalePayment) =>
+    is_earlier || spent.some(voucher => voucher.voucher_code === voucher_code)
   return {
     billId: bill.billId,
     itemCount: sumOf(bill.lines, line => line.quantity),

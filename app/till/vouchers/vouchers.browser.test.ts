@@ -235,6 +235,8 @@ test('an edit keeps the voucher that its bill sold, and spends none a second tim
   addSoap(4)
   expect(computeBillTotals(bill()).remainingCents).toBe(10_000)
   await book(payReplaced)
+  const offer = till.getState().layers.find(({ name }) => name === 'saleComplete')
+  expect(offer?.data).toMatchObject({ earlierCents: 30_000, paidCents: 10_000 })
   expect(await balance()).toBe(200)
   expect((await contents()).outbox.filter(({ data }) => Object(data).gift_vouchers)).toHaveLength(1)
 })
