@@ -6,6 +6,11 @@ import { becomeDraftKeeper } from '../cart/draftKeeper'
 import type { Till } from '../screen/tillStore'
 import { paymentsAreStored } from './completeSale'
 
+const opening = new WeakMap<Till, Promise<void>>()
+
+/** What is entered while the till opens belongs on the bill that was left. */
+export const leftBillIsBack = async (till: Till): Promise<void> => opening.get(till)
+
 /**
  * Brings back the bill that was left and keeps it from now on, until the returned function is called. A bill that was
  * paid in the moment before the page went away stays away: it is a sale.
@@ -27,7 +32,7 @@ export function openDraft(till: Till): () => void {
     }
     till.setState({ isReady: true })
   }
-  void open()
+  opening.set(till, open())
   return () => {
     isEnded = true
     end()

@@ -22,6 +22,7 @@ import { formerLineKey } from '../cart/settled'
 import { catalogue } from '../catalogue/catalogue'
 import { closeLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
+import { handleBarcodeScan } from '../search/enter'
 import { openDraft } from './openDraft'
 import { payBill } from './payBill'
 import { type SalePorts, salePorts } from './salePorts'
@@ -47,13 +48,14 @@ let toast = ''
 window.addEventListener('posToast:show', event => (toast = (event as CustomEvent).detail.message))
 
 /** A till as it stands there after a start of the page. */
-async function openTill(): Promise<void> {
+async function openTill(meanwhile = () => {}): Promise<void> {
   till = createTillStore(scope)
   till.setState({
     rights: { isOwnerOrAdmin: true, hasPermission: () => true },
     paymentMethods: FALLBACK_METHODS,
   })
   close = openDraft(till)
+  meanwhile()
   await vi.waitFor(() => expect(till.getState().isReady).toBe(true), { timeout: 10_000 })
 }
 
@@ -270,6 +272,15 @@ test('a second window leaves the bill of the first alone, and each books its own
   await pay()
   await isSaved()
   expect(await sales()).toHaveLength(2)
+})
+
+test('what is scanned while the till brings its bill back is sold on that bill', async () => {
+  await bulkUpsert('products', [{ ...tea, barcode: '4791234567890' }])
+  fillCart()
+  close()
+  await openTill(() => handleBarcodeScan(till, '4791234567890'))
+  const names = () => bill().lines.map(({ product_name }) => product_name)
+  await expect.poll(names, { timeout: 10_000 }).toEqual(['Tea', 'Soap'])
 })
 
 test('the bills of two windows both come back, with what was paid of them', async () => {

@@ -11,6 +11,7 @@ import { addToCart } from '../cart/operations'
 import { catalogue, type ExactMatches } from '../catalogue/catalogue'
 import { enterCustomer } from '../customer/selectCustomer'
 import { mayAddItems, newItemFrom } from '../entry/newItemStart'
+import { leftBillIsBack } from '../payment/openDraft'
 import { startPayment } from '../payment/shortcuts'
 import { runningRecheck, tellRecheckMiss } from '../recheck/checking'
 import { checkFocusedLine } from '../recheck/recheckKeys'
@@ -197,9 +198,10 @@ async function lookUpCode(
 }
 
 async function sellByCode(till: Till, code: string): Promise<boolean> {
-  const isSameBill = followBill(till)
   // What is in memory is sold before the next event.
   const known = catalogue.byCode(code)
+  if (known.matches.length === 0) await leftBillIsBack(till)
+  const isSameBill = followBill(till)
   const found = known.matches.length > 0 ? known : await catalogue.resolveExactProductMatches(code)
   const [product, ...others] = found.matches
   if (!product) return false
