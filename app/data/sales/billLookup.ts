@@ -59,16 +59,17 @@ export async function getSaleByNumberWithServerFallback(input: unknown): Promise
   const number = sanitizeBillLookupId(input)
   if (!number) return null
   const own = await getSaleByNumber(number)
-  if (own) return own
+  // On a new device the lines of old bills come after the bills.
+  if (own?.items.length) return own
 
   const { business_id, branch_id } = await getCurrentUserContext()
-  if (!business_id) return null
+  if (!business_id) return own
   const query = new URLSearchParams({ business_id: String(business_id) })
   if (branch_id) query.set('branch_id', String(branch_id))
   const path = `/api/v1/public/bills/${encodeURIComponent(number)}?${query}`
   const answer = await callServer<PublicBill>(path, { token: null, timeoutInMs: ANSWER_WITHIN_MS })
   const sale = answer.ok ? answer.data?.sale : null
-  if (!sale || Number(sale.business_id) !== business_id) return null
+  if (!sale || Number(sale.business_id) !== business_id) return own
   return {
     ...stripStoreFields(sale),
     server_id: sale.id,

@@ -59,6 +59,14 @@ export function noteDoubtfulRecord(tx: WriteTransaction, kind: Kind, record: Tab
   return rewrite(tx, doubts => [...doubts, doubt])
 }
 
+/** Brings the server's records in the place of this device's, or where it has none yet: a bill with its lines. */
+export async function fetchRecords(kind: Kind, records: readonly TableRow[]): Promise<void> {
+  await writeTogether(['meta'], async tx => {
+    for (const record of records) await noteDoubtfulRecord(tx, kind, record)
+  })
+  await fetchTrueRecords()
+}
+
 function doubtsOf(entry: OutboxEntry): Doubt[] {
   const { action, entity_id, local_id = null, data } = entry
   const kind = kindOf(entry)

@@ -1,10 +1,9 @@
 import { getHeldBills } from '../../data/heldBills/heldBills'
 import { callServer } from '../../foundation/api'
 import { recordKey, serverIdOf } from '../../storage/database/records'
-import { writeTogether } from '../../storage/database/writeTogether'
 import { getByIds } from '../../storage/reads/queries'
 import { applyServerRows } from '../apply/applyServerRows'
-import { fetchTrueRecords, noteDoubtfulRecord } from '../push/trueRecords'
+import { fetchRecords } from '../push/trueRecords'
 import { watchScope } from './watchScope'
 
 const CHECK_EVERY_MS = 4 * 60 * 60_000
@@ -37,11 +36,7 @@ export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<
 /** Of those that are open here alone the server says what became of them: one may have been put aside since the answer. */
 async function settleClosed(openIds: ReadonlySet<number>): Promise<void> {
   const doubtful = (await getHeldBills()).filter(bill => serverIdOf(bill) && !openIds.has(serverIdOf(bill)))
-  if (doubtful.length === 0) return
-  await writeTogether(['meta'], async tx => {
-    for (const bill of doubtful) await noteDoubtfulRecord(tx, 'held_bills', bill)
-  })
-  await fetchTrueRecords()
+  if (doubtful.length > 0) await fetchRecords('held_bills', doubtful)
 }
 
 const HISTORY_DAYS = 90

@@ -1,13 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { splitPaymentAmount } from '../../../common/sale/classification'
-import { shop, signIn } from '../../auth/testing'
+import { authService } from '../../auth/authService'
+import { fakeServer, newToken, person, shop, signIn } from '../../auth/testing'
 import { getCustomerDue } from '../../data/customers/balances'
 import { closeHeldBill, getHeldBillHistory, getHeldBills } from '../../data/heldBills/heldBills'
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { generateExchangeToken } from '../../data/returns/generateExchangeToken'
 import { processRefund } from '../../data/returns/processRefund'
+import { readReturnableBill } from '../../data/returns/returnableBill'
 import { isPaidBill, listPendingSales } from '../../data/sales/pending/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
 import { emitAppEvent } from '../../foundation/events'
@@ -27,6 +29,7 @@ import { closeLayer, openLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, type Till } from '../screen/tillStore'
 import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
 import { followBillHandOver } from './followBillHandOver'
+import { openBillByCode } from './openBills'
 import { handleRecallToCart } from './recall'
 import { savedBillMatchesQuery } from './savedBills'
 
@@ -399,4 +402,28 @@ test('a bill from the office lies over the dialog that opens the till, but goods
   emitAppEvent('posOpenBill', handOver)
   expect(shown()).toEqual(['cashRegister', 'billDetails'])
   stop()
+})
+
+test.each([
+  ['nothing', []],
+  ['no lines', [row('sales', 44, { sale_number: 'OLD', total_amount: 200 })]],
+])('an old bill of which a new till has %s yet is taken back all the same', async (_, here) => {
+  const till = tillWith()
+  await bulkUpsert('tables', here)
+  await authService.signIn({ token: newToken(), user: person({ id: 7, ...shop }) })
+  const server = fakeServer()
+  const sale = { id: 44, ...shop, sale_number: 'OLD', total_amount: 200, payment_method: 'cash' }
+  const line = { id: 50, ...shop, sale_id: 44, product_id: 1, quantity: 2, unit_price: 100, line_total: 200 }
+  const rowsOf = (entity: string, data: { id: number }) => ({
+    entity,
+    entity_id: data.id,
+    action: 'update',
+    data,
+  })
+  server.routes['public/bills/OLD'] = () => ({ body: { sale, items: [line] } })
+  server.routes['sync/records'] = () => ({
+    body: { rows: [rowsOf('sales', sale), rowsOf('sale_items', line)] },
+  })
+  expect(await openBillByCode(till, '#OLD')).toBe(true)
+  expect(await readReturnableBill({ id: 44 })).toMatchObject({ lines: [{ line: { id: 50 }, returned: 0 }] })
 })

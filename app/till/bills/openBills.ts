@@ -1,6 +1,9 @@
 import { extractBillIdFromInput } from '../../../common/sale/billLink'
 import { getExchangeTokenByTokenNumber } from '../../data/returns/exchangeTokens'
 import { getSaleByNumber, getSaleByNumberWithServerFallback } from '../../data/sales/billLookup'
+import type { SaleWithItems } from '../../data/sales/saleLines'
+import { belongsToScope } from '../../data/tillScope'
+import { fetchRecords } from '../../sync/push/trueRecords'
 import { showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -18,9 +21,18 @@ export async function openBillByCode(till: Till, code: string): Promise<boolean>
   // A token's number looks the same, and must not wait for a server that may not answer.
   const token = code.startsWith('#') ? await getExchangeTokenByTokenNumber(number) : null
   if (token?.status === 'pending') return false
-  const bill = await (token ? getSaleByNumber : getSaleByNumberWithServerFallback)(number)
-  if (!bill) return false
+  const found = await (token ? getSaleByNumber : getSaleByNumberWithServerFallback)(number)
+  if (!found) return false
+  const bill = (await bringHere(till, found)) ?? found
   openLayer(till, 'billDetails', { bill, startInSelectMode: true })
   showTillToast(`Bill found${bill._loadedFromServerOnly ? ' (server)' : ''}: ${number}`)
   return true
+}
+
+/** With a new device's history still on its way, an old bill can be taken back or edited only once it is here. */
+async function bringHere(till: Till, bill: SaleWithItems): Promise<SaleWithItems | null> {
+  if (!bill._loadedFromServerOnly || !belongsToScope(bill, till.scope)) return null
+  const { id, business_id } = bill
+  await fetchRecords('sales', [{ pk: '', server_id: Number(id), business_id: Number(business_id) }])
+  return getSaleByNumber(bill.sale_number)
 }
