@@ -7,6 +7,7 @@ import type { RegisterSession } from '../../data/registers/session'
 import { getSessionSummary, type RegisterSessionSummary } from '../../data/registers/summary'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { useLive } from '../../storage/live/useLive'
+import { EarlierRecordsNotice } from '../../sync/status/EarlierRecordsNotice'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { LoadingArea } from '../../ui/controls/Spinner'
@@ -143,6 +144,7 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
             onChange={count => change({ ...form, count })}
           />
           <div className="flex flex-col gap-5">
+            {seesSummary && <EarlierRecordsNotice of="books" />}
             {seesSummary && (
               <CloseSummary
                 summary={summary}

@@ -80,7 +80,8 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
         onChange={setTyped}
       />
       <List
-        items={rows.filter(row => plainText(row.name).includes(plainText(typed)))}
+        // Without the products they would have neither names nor stock.
+        items={products ? rows.filter(row => plainText(row.name).includes(plainText(typed))) : []}
         getKey={row => row.key}
         status={products ? 'ready' : 'loading'}
         empty={{ title: 'No suppliers found' }}
