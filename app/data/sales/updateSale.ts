@@ -11,7 +11,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { redeemExchangeTokens } from '../../storage/commits/exchangeTokens'
 import { serverIdOf } from '../../storage/database/records'
-import { makePk } from '../../storage/database/schema'
+import { makePk, type TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { moveMoneyOfEdit } from '../registers/cashMovements'
@@ -19,7 +19,7 @@ import { belongsToScope, inShopOf, requirePosWriteScope } from '../tillScope'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { moveEditedStock, waitsForProducts } from './moveEditedStock'
-import { dropEarlierEdits, pendingSaleKey } from './pending/records'
+import { dropEarlierEdits, type PendingSale, pendingSaleKey } from './pending/records'
 import { costLines } from './saleCosts'
 import { readLinesToChange } from './saleLines'
 import type { SaleLineRow, SaleRow } from './storedSales'
@@ -57,15 +57,16 @@ export async function updateSale(
   const lines = items && (await costLines(items.map(toBillLine))).filter(line => line.quantity > 0)
   const isDeferred = Boolean(update._defer_server_sync) || shouldHoldSaleSync(items)
   const now = new Date().toISOString()
-  const commitId = update._commit_id
+  const { _commit_id: commitId, _registerSession } = update
 
-  const { sale, isQueued } = await writeTogether(
+  const updated = await writeTogether(
     commitId ? ['tables', 'outbox', 'products', 'stock_movements'] : ['tables', 'outbox'],
     async tx => {
       const stored = await readAgain(tx, found)
-      if (isPending && commitId && !(await tx.get('tables', pendingSaleKey(commitId))))
-        return { sale: stored, isQueued: true }
-      if (commitId && isUnknownToServer(stored)) throw waitsForProducts()
+      const pending = commitId
+        ? await tx.get<PendingSale & TableRow>('tables', pendingSaleKey(commitId))
+        : null
+      if (isPending && commitId && !pending) return { sale: stored, isQueued: true }
       const changes = changesOf(update, lines, stored)
       const sale: SaleRow = {
         ...stored,
@@ -74,6 +75,14 @@ export async function updateSale(
         updated_at: now,
         _local_updated: true,
         _local_updated_at: now,
+      }
+      // An edit that waited for its products comes a second time.
+      if (commitId && _registerSession && stored._commit_id !== commitId && !pending?.isMoneyMoved)
+        await moveMoneyOfEdit(tx, [stored, sale], _registerSession, context)
+      if (commitId && isUnknownToServer(stored)) {
+        // The money has changed hands, and the drawers may be closed before the products are known.
+        if (pending) tx.put('tables', { ...pending, isMoneyMoved: true })
+        return null
       }
       const former = lines ? await deleteLines(tx, sale, now) : []
       const editId = newLocalId()
@@ -86,10 +95,6 @@ export async function updateSale(
       const unspent = edit.current.filter(line => !spent.has(line.exchange_token_id))
       await redeemExchangeTokens(tx, sale, unspent, now)
       if (commitId) await dropEarlierEdits(tx, stored, update)
-      const { _registerSession } = update
-      // An edit that waited for its products comes a second time.
-      if (commitId && _registerSession && stored._commit_id !== commitId)
-        await moveMoneyOfEdit(tx, [stored, sale], _registerSession, context)
 
       // A sale that waits for its products is not known to the server, so its edits wait too.
       const isWaiting = isDeferred || isUnknownToServer(sale)
@@ -114,6 +119,8 @@ export async function updateSale(
     },
     { durability: 'strict', failure: 'Sale edit aborted' },
   )
+  if (!updated) throw waitsForProducts()
+  const { sale, isQueued } = updated
   return {
     ...sale,
     items: update.items,

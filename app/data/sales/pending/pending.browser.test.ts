@@ -3,6 +3,7 @@ import { signIn } from '../../../auth/testing'
 import { lsUnderscore } from '../../../foundation/slot'
 import { contents, fill, row } from '../../../storage/commits/testing'
 import { setArrivalSource } from '../../registers/arrival'
+import { getAllOpenRegisters } from '../../registers/currentSession'
 import { openRegister } from '../../registers/openRegister'
 import { getSessionSummary } from '../../registers/summary'
 import { openShop } from '../testing'
@@ -197,6 +198,36 @@ test('the edit of a bill that waits for a new product follows it by itself', asy
   ])
   expect(await inDrawer()).toBe(1200)
   expect(products.find(({ local_id }) => local_id === 'tea')).toMatchObject({ stock: 3 })
+  expect(await listPendingSales()).toEqual([])
+})
+
+test('what a paid edit moves between two drawers lies there before it is booked, and once', async () => {
+  const made = { pk: 'product:local:tea', server_id: null, id: null, local_id: 'tea', stock: 5 }
+  await fill({ products: [row('product', 0, made)] })
+  const [own, other] = [
+    await openRegister({ openingCash: 1000 }),
+    await openRegister({ openingCash: 500, cashierId: 99 }),
+  ]
+  const tea = { source_product_id: 'tea', _local_product_unresolved: true, unit_price: 100 }
+  const _paid_at = new Date().toISOString()
+  const items = [{ ...tea, quantity: 1, line_total: 100 }]
+  await rememberPendingSale(pending('bill', { items, _paid_at, _registerSession: own }))
+  await flushPendingSales()
+  const edit = pending('edit', {
+    ...{ items: [{ ...tea, quantity: 3, line_total: 300 }], _local_id: undefined, _paid_at },
+    ...{ payments: [{ method: 'cash', amount: 100, is_earlier: true }], _registerSession: other },
+  })
+  edit.saleData.payments = [...(edit.saleData.payments ?? []), { method: 'cash', amount: 200 }]
+  await rememberPendingSale({ ...edit, kind: 'update', sale_id: 'bill', savedAt: _paid_at })
+  const drawers = async () => {
+    const summaries = await Promise.all((await getAllOpenRegisters()).map(getSessionSummary))
+    return Object.fromEntries(summaries.map(drawer => [drawer?.openingBalance, drawer?.expectedBalance]))
+  }
+  for (const server_id of [null, 9]) {
+    await fill({ products: [row('product', 0, { ...made, server_id, stock: 4 })] })
+    await flushPendingSales()
+    expect(await drawers()).toEqual({ 1000: 1100, 500: 700 })
+  }
   expect(await listPendingSales()).toEqual([])
 })
 

@@ -22,6 +22,8 @@ export interface PendingSale {
   savedAt: string
   /** It is a sale of this device; the server may know it once it knows all of its products. */
   hold?: boolean
+  /** What an edit has moved between two drawers stands there already. */
+  isMoneyMoved?: boolean
   /** Why it can't become a sale as it is. A person has to decide. */
   refusal?: string
 }
@@ -135,8 +137,7 @@ export function withPaidEdits<Sale extends StoredSale>(
   return sales.map(sale => {
     const ids = [sale.server_id, sale.id, sale.local_id].filter(Boolean).map(String)
     const edit = edits.findLast(({ sale_id }) => ids.includes(String(sale_id)))
-    // Where another drawer was paid, that one gets an entry with the edit.
-    if (!edit || edit.saleData._registerSession?.register_number !== sale.register_number) return sale
+    if (!edit) return sale
     const total = totalCentsOf(edit)
     return { ...sale, total_amount: toRupees(total), ...settle(edit.saleData, total) }
   })
