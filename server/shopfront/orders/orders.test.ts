@@ -255,6 +255,22 @@ test.each([
   expect(await stockOf(soap)).toBe(0)
 })
 
+test('an order is confirmed, and a bill made and edited, whose lines have ids that another bill took before', async () => {
+  const { ask, soap, orders, move, stored, push, branchId } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 1))
+  const taken = [`shop-order-${(await orders())[0].id}-${branchId}-item-0`, 'line-1', 'line-2']
+  const linesNamed = (ids: string[]) => ids.map(local_id => ({ local_id, product_name: 'Air', quantity: 1 }))
+  await push([sale(soap, 1, { total_amount: 0, items: linesNamed(taken) })])
+  await move('confirmed')
+  const bills = [1, 2].map(() => sale(soap, 1, { items: linesNamed(['line-1']) }))
+  const edit = { entity: 'sales', action: 'update', local_id: bills[0]?.local_id } as const
+  const { errors } = await push([...bills, { ...edit, data: { items: linesNamed(['line-2']) } }])
+  expect(errors).toEqual([])
+  const lines = await stored('sale_items')
+  const sales = await stored('sales')
+  expect(sales.map(({ id }) => lines.filter(({ sale_id }) => sale_id === id).length)).toEqual([3, 3, 1, 1])
+})
+
 test('once a clock that ran a month ahead is right again, edits of two devices and new bills have true times', async () => {
   const { ask, soap, move, stored, push, server, businessId } = await shopWithSoap()
   await server.database.query(
