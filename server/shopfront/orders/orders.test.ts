@@ -93,6 +93,26 @@ test('the goods of an order pay for others once it is completed', async () => {
   expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: bill?.id, paid_by: { cash: 150 } }])
 })
 
+test('or once a drawer has taken the money for it, whatever an edit says of its bill', async () => {
+  const { ask, soap, move, stored, push } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 1))
+  await move('confirmed')
+  const [bill] = await stored('sales')
+  const products = [{ product_id: soap, quantity: 1, line_total: 150 }]
+  const tokenAfter = async (data: object) => {
+    await push([{ entity: 'sales', action: 'update', entity_id: bill?.id, data: { ...data } }])
+    return (await stored('exchange_tokens'))[0]
+  }
+  const data = { token_id: 'T1', sale_id: bill?.id, amount: 150, products }
+  await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data }])
+  for (const edit of [{ gross_profit: 1 }, { total_amount: 501 }, { payment_method: 'cash' }])
+    expect(await tokenAfter(edit)).toMatchObject({ sale_id: null })
+  const cash_ins = [{ reason: `Edited bill #${bill?.sale_number}`, amount: 501 }]
+  const drawer = { register_number: '7', opening_balance: 0, cash_ins }
+  await push([{ entity: 'cash_register', action: 'create', local_id: 'drawer', data: drawer }])
+  expect(await tokenAfter({ payment_method: 'cash' })).toMatchObject({ sale_id: bill?.id })
+})
+
 test("a till's edit of the bill that comes after the order was cancelled does not bring goods back twice", async () => {
   const { ask, soap, move, stored, stockOf, push } = await shopWithSoap()
   await ask('/orders', orderOf(soap, 3))
