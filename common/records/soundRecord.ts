@@ -82,3 +82,14 @@ const MOST_BYTES = 1_000_000
 /** Without its pictures, no record is nearly as large. Older devices send a list of them as text. */
 export const isTooLarge = (record: object) =>
   JSON.stringify(record).replace(/data:[^"\\]*/g, '').length > MOST_BYTES
+
+/**
+ * What is stored of a new record or an edit. A field that nobody here knows is kept, but such fields would let a record
+ * grow without an end: one that is too large takes none of those that were `sent`.
+ */
+export function withinSize(kind: string, record: object, changes: Fields, sent: Fields): Fields {
+  const forms = FORMS.get(kind)
+  if (!forms || JSON.stringify({ ...record, ...changes }).length <= MOST_BYTES) return changes
+  const isKept = (name: string) => !(name in sent) || forms.has(name) || CARRIED.has(name)
+  return Object.fromEntries(Object.entries(changes).filter(([name]) => isKept(name)))
+}

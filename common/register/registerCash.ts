@@ -17,9 +17,40 @@ const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
  */
 export function mergeCashEntries(known: unknown, added: unknown): CashEntry[] {
   const entries = new Map<string, CashEntry>()
-  for (const entry of [...readCashEntries(known), ...readCashEntries(added)])
+  for (const entry of [...readCashEntries(known), ...readCashEntries(added)].map(shortened))
     if (!entries.has(keyOf(entry))) entries.set(keyOf(entry), entry)
-  return [...entries.values()]
+  return withinRoom([...entries.values()])
+}
+
+/** In letters. Every sale reads the drawer, with all that anybody ever wrote into it. */
+const LONGEST_TEXT = 500
+const LONGEST_ENTRY = 1000
+const LONGEST_LIST = 500_000
+
+const lengthOf = (stored: unknown) => JSON.stringify(stored ?? null).length
+
+function shortened(entry: CashEntry): CashEntry {
+  if (lengthOf(entry) <= LONGEST_ENTRY) return entry
+  const { local_id, amount, reason, method, notes, cash_breakdown, created_by, created_at } = entry
+  const kept = { local_id, amount, reason, method, notes, cash_breakdown, created_by, created_at }
+  const short = Object.entries(kept).map(([name, value]) => {
+    if (typeof value === 'string') return [name, value.slice(0, LONGEST_TEXT)]
+    return [name, lengthOf(value) <= LONGEST_TEXT ? value : null]
+  })
+  return Object.fromEntries(short)
+}
+
+/** There is room for some 2,000. The least go first, so that nobody hides money behind entries of nothing. */
+function withinRoom(entries: CashEntry[]): CashEntry[] {
+  let length = lengthOf(entries)
+  if (length <= LONGEST_LIST) return entries
+  const kept = new Set(entries)
+  for (const entry of entries.toReversed().sort((a, b) => readCents(a.amount) - readCents(b.amount))) {
+    if (length <= LONGEST_LIST) break
+    kept.delete(entry)
+    length -= lengthOf(entry) + 1
+  }
+  return [...kept]
 }
 
 /** Under this reason lies what another drawer than that of the sale has taken or given back for an edit. */

@@ -127,6 +127,18 @@ test('two devices that moved cash at one drawer have the same list afterwards', 
   expect(readCashEntries('nothing')).toEqual([])
 })
 
+test('whatever somebody writes into a drawer, its list stays short and keeps the money that was moved', () => {
+  const moved = { local_id: 'a', amount: 5000, reason: 'Change' }
+  const nothing = Array.from({ length: 3000 }, (_, index) => ({
+    ...{ local_id: `n${index}`, amount: index % 2 ? 0.01 : -1e9, reason: 'x'.repeat(20_000) },
+    ...{ notes: 'x', junk: { a: 'x'.repeat(1000) } },
+  }))
+  const merged = mergeCashEntries(mergeCashEntries([], nothing), [moved])
+  expect(merged).toContainEqual(moved)
+  expect(JSON.stringify(merged).length).toBeLessThan(500_100)
+  expect(mergeCashEntries(merged, nothing)).toEqual(merged)
+})
+
 test('the reminder needs more than the limit', () => {
   expect(salesAfterCashOut(120_000, 80_000, 20_000)).toMatchObject({
     cashSalesAfter: 60_000,

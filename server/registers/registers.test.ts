@@ -64,6 +64,30 @@ test('nobody makes an open drawer expect less than was counted, sold and put in'
   expect(summarizeRegister({ ...(await register()) }, { sales }).expectedBalance).toBe(5400)
 })
 
+test('whatever somebody writes into a drawer, it stays small, takes cash and is closed', async () => {
+  const { update, register } = await openDrawer()
+  const long = 'x'.repeat(19_900)
+  const writeInto = async (fields: object = {}) => {
+    for (let round = 0; round < 12; round++) {
+      const cash_ins = Array.from({ length: 200 }, (_, index) => ({
+        ...out(`${round}-${index}`, 0),
+        reason: long,
+      }))
+      const junk = Array.from({ length: 50 }, (_, index) => [`junk_${round}_${index}`, long])
+      await update('a', { cash_ins, ...Object.fromEntries(junk), closing_notes_breakdown: junk, ...fields })
+    }
+    expect(JSON.stringify(await register()).length).toBeLessThan(2_000_000)
+  }
+  await writeInto()
+  await update('b', { cash_ins: [out('float', 5000)] })
+  const closed_at = new Date().toISOString()
+  await update('b', { status: 'closed', closed_at, closing_cash: 5100 })
+  const counted = { closed_at, expected_balance: 5100, difference: 0 }
+  expect(await register()).toMatchObject(counted)
+  await writeInto({ status: 'closed', closed_at: opened_at, closing_cash: 1 })
+  expect(await register()).toMatchObject(counted)
+})
+
 test.each([
   ['as it was', { expected_balance: 420, total_expenses: 30 }, 420, 0],
   ['with an expense that nobody has entered', { expected_balance: 320, total_expenses: 130 }, 420, 0],

@@ -42,6 +42,8 @@ export interface CashRegisterFields
   other_takings?: readonly CashEntry[] | string | null
 
   closed_at?: string | null
+  /** When it was counted, by the server's clock. */
+  counted_at?: string | null
   closed_by?: number | null
   closing_notes?: string | null
   /** Which stretch the last close ended, and what all closes have booked in the ledger. */

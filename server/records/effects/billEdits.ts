@@ -12,7 +12,7 @@ import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
 import { editedAndReturned, returnsUpTo } from './returns'
-import { linesOf, paymentsOf } from './sales'
+import { giveOwnIds, linesOf, paymentsOf } from './sales'
 
 /**
  * An edited bill names all of its lines, or none when they stay. The till sends what came back and what went out as
@@ -228,5 +228,7 @@ async function replaceLines(
   })
   await records.updateAll('sale_items', changed)
   const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : [line]))
-  if (added.length > 0) await records.createAll(added)
+  if (added.length === 0) return
+  await giveOwnIds(records, added)
+  await records.createAll(added)
 }

@@ -19,7 +19,7 @@ import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
 import { unlistSold } from './removals'
 import { refundItems, saleLines } from './returns'
-import { bookSales, readSoldProducts } from './sales'
+import { bookSales, readsOfSales } from './sales'
 import { categories, paymentMethods, stickerSettings, suppliers } from './settings'
 import { employees } from './staff'
 import { correctMovement, findSameMovement, moveStocks } from './stock'
@@ -34,7 +34,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
       await bookLateTakings(records, sales)
       return sales
     },
-    readsOfCreate: readSoldProducts,
+    readsOfCreate: readsOfSales,
     conflictOf: findVoucherConflict,
     change: changeSale,
     clashOf: async (...edit) => (await clashOfEdits(...edit)) ?? clashWithVouchers(...edit),

@@ -1,4 +1,7 @@
+import { creditCentsOf } from '../../../common/customers/credit'
+import { readCents, sumOf } from '../../../common/money'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import { readCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
 import {
   applyRegisterNumberToRow,
   extractRegisterNumber,
@@ -82,14 +85,38 @@ export async function liesInDrawer(records: RecordWriter, bill: Pick<ShopRecord,
   return found?.is_there === true
 }
 
-/** The bill of an online order is made before the money comes: with the goods, or at a till, which edits the bill. */
-async function isOrderUnpaid(records: RecordWriter, { business_id, id, original_bill_data }: Fields) {
-  if (original_bill_data) return false
+/** The bill of an online order is made before the money comes: with the goods, or at a till, whose drawer says so. */
+async function isOrderUnpaid(records: RecordWriter, bill: Fields) {
   const orders = await records.query(
     `select from shop_orders where business_id = $1 and bills @> $2 and status <> 'completed'`,
-    [business_id, JSON.stringify([{ id }])],
+    [bill.business_id, JSON.stringify([{ id: bill.id }])],
   )
-  return orders.length > 0
+  if (orders.length === 0) return false
+  const taken = await takenForEdits(records, bill)
+  const dueCents = readCents(bill.total_amount) - creditCentsOf(bill)
+  return sumOf([...taken.values()], cents => cents) < dueCents
+}
+
+/** What drawers have taken in all for edits of a bill, in cents by method. */
+export async function takenForEdits(records: RecordWriter, bill: Fields): Promise<Map<string, number>> {
+  const reason = reasonOfEdit(bill.sale_number)
+  const registers = await records.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
+    [bill.business_id, bill.branch_id, JSON.stringify(reason)],
+  )
+  const taken = new Map<string, number>()
+  for (const { cash_ins, cash_outs, other_takings } of registers.map(row => toRecord<'cash_registers'>(row)))
+    for (const [list, sign] of [
+      [cash_ins, 1],
+      [cash_outs, -1],
+      [other_takings, 1],
+    ] as const)
+      for (const { amount, method, ...entry } of readCashEntries(list)) {
+        const name = method || 'cash'
+        if (entry.reason === reason) taken.set(name, (taken.get(name) ?? 0) + sign * readCents(amount))
+      }
+  return taken
 }
 
 /** Devices write some names with characters that nobody sees. */

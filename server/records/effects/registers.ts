@@ -6,6 +6,7 @@ import { ENTRY_LISTS, mergeCashEntries, movedCents } from '../../../common/regis
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { sellLateVouchers } from '../../vouchers/bookVouchers'
+import { without } from '../without'
 import type { RecordWriter } from '../write'
 import { figuresOfClose, readTaken } from './closeFigures'
 import type { Effects, Fields } from './effects'
@@ -44,7 +45,7 @@ export const cashRegisters: Effects = {
     // A float below nothing would hide as much of the takings.
     for (const row of rows) for (const name of OPENING) if (readCents(row[name]) < 0) row[name] = 0
     const registers = await records.createAll(
-      rows.map(({ expected_balance_change, ...register }) => register),
+      rows.map(({ expected_balance_change, ...register }) => Object.assign(register, inShort(register))),
     )
     return Promise.all(registers.map(register => bookEarlier(records, register)))
   },
@@ -57,7 +58,7 @@ export const cashRegisters: Effects = {
       ...FINDS_BILLS.filter(name => register[name]),
       ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
-    const changes = Object.fromEntries(Object.entries(sent).filter(([name]) => !kept.includes(name)))
+    const changes = without(inShort(sent), new Set(kept))
     const merged = mergeCash(register, changes)
     // A device that was away may close what was closed and recalled meanwhile.
     const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)
@@ -77,9 +78,22 @@ export const cashRegisters: Effects = {
     if (COUNTED.every(name => isDeepStrictEqual(changes[name], register[name]))) return merged
     // Two devices closed it. The first count stands, and the other one is kept for whoever looks into it.
     const others = Array.isArray(register.other_closes) ? register.other_closes : []
-    return { ...merged, other_closes: [...others, changes] }
+    return { ...merged, ...inShort({ other_closes: [...others, without(changes, LISTS)] }) }
   },
 }
+
+const LISTS = new Set<string>(ENTRY_LISTS)
+/** In letters; far more than the close of a busy day has. */
+const LONGEST = 100_000
+
+/** Every sale reads its register: what would make that slow is left out, and so the work with it goes on. */
+const inShort = (fields: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(fields).map(([name, value]) => {
+      if (JSON.stringify(value ?? null).length <= LONGEST) return [name, value]
+      return [name, LISTS.has(name) ? mergeCashEntries(null, value) : undefined]
+    }),
+  )
 
 /** Another till may have sold into a drawer before this one could tell of it. */
 async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise<ShopRecord> {

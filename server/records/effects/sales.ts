@@ -1,10 +1,11 @@
+import { randomUUID } from 'node:crypto'
 import { readCents } from '../../../common/money'
 import { moveStock, soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isRefundReceipt } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
-import type { Queries } from '../../database/database'
+import { oneOf, prepared, type Queries } from '../../database/database'
 import { bookVouchers, handedInCents, readTokens } from '../../vouchers/bookVouchers'
 import { findRecords } from '../read'
 import { without } from '../without'
@@ -34,10 +35,8 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
   const booked = bills.map(({ bill }) => bill)
   await nameRefunds(records, booked)
   await bookVouchers(records, booked)
-  const shelf = await Shelf.read(
-    records,
-    bills.flatMap(({ lines }) => lines),
-  )
+  const allLines = bills.flatMap(({ lines }) => lines)
+  const [shelf] = await Promise.all([Shelf.read(records, allLines), giveOwnIds(records, allLines)])
   const movements = bills.flatMap(({ bill, lines }) => shelf.sell(bill, lines))
   // The database is at work on one statement while the next is put into words.
   const [, stored] = await Promise.all([
@@ -59,12 +58,29 @@ async function nameRefunds(records: RecordWriter, bills: Bill[]): Promise<void> 
       Object.assign(bill, { is_refund: true, is_exchange: false })
 }
 
-export const readSoldProducts = (queries: Queries, businessId: number, bills: Fields[]) =>
-  productsOf(
-    queries,
-    businessId,
-    bills.flatMap(bill => listOf(bill.items)),
+/** What is read first of new bills. */
+export function readsOfSales(queries: Queries, businessId: number, bills: Fields[]) {
+  const lines = bills.flatMap(bill => listOf(bill.items))
+  return Promise.all([productsOf(queries, businessId, lines), findTakenIds(queries, businessId, lines)])
+}
+
+async function findTakenIds(queries: Queries, businessId: number, lines: Fields[]): Promise<Set<unknown>> {
+  const rows = await queries.query<{ local_id: string }>(
+    prepared(`select local_id from sale_items where business_id = $1 and local_id ${oneOf('$2', 'text')}`),
+    [businessId, lines.map(line => line.local_id)],
   )
+  return new Set(rows.map(({ local_id }) => local_id))
+}
+
+/** Whoever knows the id of a line can send it with another bill first. No bill is refused for that. */
+export async function giveOwnIds(records: RecordWriter, lines: (NewRow & Fields)[]): Promise<void> {
+  const [businessId = 0] = records.businessIds
+  const taken = await findTakenIds(records, businessId, lines)
+  for (const line of lines) {
+    if (taken.has(line.local_id)) line.local_id = randomUUID()
+    taken.add(line.local_id)
+  }
+}
 
 function productsOf(queries: Queries, businessId: number, lines: Fields[]): Promise<ShopRecord[]> {
   const ids = new Set(lines.filter(takesStock).map(soldProductId).filter(isServerId))

@@ -5,7 +5,6 @@ import { soldPerProduct } from '../../../common/products/stock'
 import { methodName } from '../../../common/receipt/payments'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { readCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { costAt, toBillLine } from '../../../common/sale/lines'
 import { buildSale } from '../../../common/sale/newSale'
@@ -18,11 +17,12 @@ import { readNumber } from '../../../common/text/numbers'
 import type { Person } from '../../accounts/people'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
+import { takenForEdits } from '../../records/effects/intoDrawers'
 import { linesOfSale, returnsUpTo } from '../../records/effects/returns'
 import { bookSales } from '../../records/effects/sales'
 import { moveStocks } from '../../records/effects/stock'
 import { findByLocalIds } from '../../records/localIds'
-import { findRecords, listRecords, type RecordRow, toRecord } from '../../records/read'
+import { findRecords, listRecords } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
 import type { Agreed, OrderRow } from './orderBook'
 
@@ -148,23 +148,7 @@ function billRow(
 /** How a till was paid for an edited bill: the money lies in a drawer, or in the account of its method. */
 async function paidAtTill(records: RecordWriter, sale: ShopRecord): Promise<string | undefined> {
   if (!sale.is_edited_sale) return undefined
-  const reason = reasonOfEdit(sale.sale_number)
-  const registers = await records.query<RecordRow>(
-    `select * from cash_registers
-      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
-    [sale.business_id, sale.branch_id, JSON.stringify(reason)],
-  )
-  const taken = new Map<string, number>()
-  for (const { cash_ins, cash_outs, other_takings } of registers.map(row => toRecord<'cash_registers'>(row)))
-    for (const [list, sign] of [
-      [cash_ins, 1],
-      [cash_outs, -1],
-      [other_takings, 1],
-    ] as const)
-      for (const { amount, method, ...entry } of readCashEntries(list)) {
-        const name = method || 'cash'
-        if (entry.reason === reason) taken.set(name, (taken.get(name) ?? 0) + sign * readCents(amount))
-      }
+  const taken = await takenForEdits(records, sale)
   return [...taken].find(([, cents]) => cents > 0)?.[0] ?? paidBeyondOrder(sale)
 }
 

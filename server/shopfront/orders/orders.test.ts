@@ -93,6 +93,26 @@ test('the goods of an order pay for others once it is completed', async () => {
   expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: bill?.id, paid_by: { cash: 150 } }])
 })
 
+test('or once a drawer has taken the money for it, whatever an edit says of its bill', async () => {
+  const { ask, soap, move, stored, push } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 1))
+  await move('confirmed')
+  const [bill] = await stored('sales')
+  const products = [{ product_id: soap, quantity: 1, line_total: 150 }]
+  const tokenAfter = async (data: object) => {
+    await push([{ entity: 'sales', action: 'update', entity_id: bill?.id, data: { ...data } }])
+    return (await stored('exchange_tokens'))[0]
+  }
+  const data = { token_id: 'T1', sale_id: bill?.id, amount: 150, products }
+  await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data }])
+  for (const edit of [{ gross_profit: 1 }, { total_amount: 501 }, { payment_method: 'cash' }])
+    expect(await tokenAfter(edit)).toMatchObject({ sale_id: null })
+  const cash_ins = [{ reason: `Edited bill #${bill?.sale_number}`, amount: 501 }]
+  const drawer = { register_number: '7', opening_balance: 0, cash_ins }
+  await push([{ entity: 'cash_register', action: 'create', local_id: 'drawer', data: drawer }])
+  expect(await tokenAfter({ payment_method: 'cash' })).toMatchObject({ sale_id: bill?.id })
+})
+
 test("a till's edit of the bill that comes after the order was cancelled does not bring goods back twice", async () => {
   const { ask, soap, move, stored, stockOf, push } = await shopWithSoap()
   await ask('/orders', orderOf(soap, 3))
@@ -253,6 +273,22 @@ test.each([
   await move('confirmed')
   expect((await stored('sales')).map(({ total_amount }) => total_amount)).toEqual([terms.total_amount, 1550])
   expect(await stockOf(soap)).toBe(0)
+})
+
+test('an order is confirmed, and a bill made and edited, whose lines have ids that another bill took before', async () => {
+  const { ask, soap, orders, move, stored, push, branchId } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 1))
+  const taken = [`shop-order-${(await orders())[0].id}-${branchId}-item-0`, 'line-1', 'line-2']
+  const linesNamed = (ids: string[]) => ids.map(local_id => ({ local_id, product_name: 'Air', quantity: 1 }))
+  await push([sale(soap, 1, { total_amount: 0, items: linesNamed(taken) })])
+  await move('confirmed')
+  const bills = [1, 2].map(() => sale(soap, 1, { items: linesNamed(['line-1']) }))
+  const edit = { entity: 'sales', action: 'update', local_id: bills[0]?.local_id } as const
+  const { errors } = await push([...bills, { ...edit, data: { items: linesNamed(['line-2']) } }])
+  expect(errors).toEqual([])
+  const lines = await stored('sale_items')
+  const sales = await stored('sales')
+  expect(sales.map(({ id }) => lines.filter(({ sale_id }) => sale_id === id).length)).toEqual([3, 3, 1, 1])
 })
 
 test('once a clock that ran a month ahead is right again, edits of two devices and new bills have true times', async () => {

@@ -1,6 +1,7 @@
 import { formatQuantity, formatRupeesCompact, readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import { withinSize } from '../../../common/records/soundRecord'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
@@ -143,7 +144,8 @@ function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
   const branchId = OF_BRANCH.exec(localId ?? '')?.[1]
   if (branchId && Number(branchId) !== place.branch_id)
     throw new Refusal(422, 'This belongs to another branch.')
-  const { created_at, deleted_at, created_by, ...data } = fields
+  const { created_at, deleted_at, created_by, ...sent } = fields
+  const data = withinSize(kind, {}, sent, sent)
   const maker = colleagues.has(Number(created_by)) ? Number(created_by) : work.personId
   requireWriter(work, { kind, action: 'create', fields: { ...data, created_by: maker } })
   if (kind === 'products' && !mayPublish(work.member))

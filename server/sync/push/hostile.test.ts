@@ -30,7 +30,7 @@ test('a hostile change holds up no sale beside it, and leaves stock and figures 
       'payments',
       'pos_cashier_pin',
     ].map(name => sale(target, 1, { [name]: bad })),
-    sale(target, 1, { items: [1, 2].map(() => ({ product_id: target, quantity: bad })) }),
+    sale(target, 1, { items: [1, 2].map(() => ({ product_id: target, quantity: bad, local_id: bad })) }),
     ...[1, 2].map(() => ({
       entity: 'stock_movement',
       action: 'create',

@@ -371,3 +371,24 @@ test('an edit of many products neither undoes a newer edit of another device nor
     { product_name: 'Ceylon tea', brand: 'Moon', variant_name: 'Green' },
   ])
 })
+
+test('fields that nobody knows make no record grow without an end, and no bill is refused for them', async () => {
+  const { push, stored } = await pushingShop()
+  const bill = sale(0, 1, { junk: 'x'.repeat(2e6), of_a_newer_version: 1 })
+  const account = { entity: 'accounts', local_id: 'bank' } as const
+  const edits = [1, 2, 3].map(round => ({
+    ...account,
+    action: 'update' as const,
+    data: { [`junk_${round}`]: 'x'.repeat(900_000), account_name: `Bank ${round}` },
+  }))
+  const { errors } = await push([
+    bill,
+    { ...account, action: 'create', data: { account_name: 'Bank' } },
+    ...edits,
+  ])
+  expect(errors).toEqual([])
+  const [[sold], [bank]] = [await stored('sales'), await stored('accounts')]
+  expect(sold).toMatchObject({ local_id: bill.local_id, total_amount: 150 })
+  expect(bank).toMatchObject({ account_name: 'Bank 3' })
+  for (const record of [sold, bank]) expect(JSON.stringify(record).length).toBeLessThan(1_000_000)
+})

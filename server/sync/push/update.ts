@@ -1,4 +1,5 @@
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import { withinSize } from '../../../common/records/soundRecord'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
 import type { Fields } from '../../records/effects/effects'
@@ -41,7 +42,8 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
 
   const kept = conflictingFields(history, record, change, deviceId)
   const wanted = Object.fromEntries(Object.entries(change.fields).filter(([name]) => !kept.includes(name)))
-  const changes = await changesOf(work, record, { ...change, fields: wanted })
+  const allChanges = await changesOf(work, record, { ...change, fields: wanted })
+  const changes = allChanges && withinSize(kind, record, allChanges, sent.fields)
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
   const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
   if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
