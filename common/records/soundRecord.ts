@@ -2,7 +2,7 @@ import { readStoredJson, readStoredList } from '../text/storedJson'
 import { FIELD_FORMS } from './fieldForms'
 
 /** Far more than anybody types. Pictures and lists that are kept as text are longer. */
-const LONGEST_TEXT = 20_000
+export const LONGEST_TEXT = 20_000
 const HOLDS_PICTURE = /photo|image|picture|^nic_/
 
 type Fields = Record<string, unknown>

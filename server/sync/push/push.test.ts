@@ -372,7 +372,7 @@ test('an edit of many products neither undoes a newer edit of another device nor
   ])
 })
 
-test('fields that nobody knows make no record grow without an end, and no bill is refused for them', async () => {
+test('no record grows without an end by its notes or by fields that nobody knows, and no bill is refused for them', async () => {
   const { push, stored } = await pushingShop()
   const bill = sale(0, 1, { junk: 'x'.repeat(2e6), of_a_newer_version: 1 })
   const account = { entity: 'accounts', local_id: 'bank' } as const
@@ -381,8 +381,14 @@ test('fields that nobody knows make no record grow without an end, and no bill i
     action: 'update' as const,
     data: { [`junk_${round}`]: 'x'.repeat(900_000), account_name: `Bank ${round}` },
   }))
+  const notes = Array.from({ length: 60 }, (_, round) => ({
+    ...bill,
+    action: 'update' as const,
+    data: { notes: `Refunded at ${round} ${'x'.repeat(19_000)}` },
+  }))
   const { errors } = await push([
     bill,
+    ...notes,
     { ...account, action: 'create', data: { account_name: 'Bank' } },
     ...edits,
   ])
