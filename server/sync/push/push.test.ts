@@ -394,7 +394,7 @@ test('no record grows without an end by its notes or by fields that nobody knows
   ])
   expect(errors).toEqual([])
   const [[sold], [bank]] = [await stored('sales'), await stored('accounts')]
-  expect(sold).toMatchObject({ local_id: bill.local_id, total_amount: 150 })
+  expect(sold).toMatchObject({ local_id: bill.local_id, total_amount: 150, of_a_newer_version: 1 })
   expect(bank).toMatchObject({ account_name: 'Bank 3' })
   for (const record of [sold, bank]) expect(JSON.stringify(record).length).toBeLessThan(1_000_000)
 })
