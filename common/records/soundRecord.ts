@@ -88,7 +88,8 @@ export const isTooLarge = (record: object) =>
  * without an end: one that is too large takes of those that were `sent` only what a text may hold.
  */
 export function withinSize(kind: string, record: object, changes: Fields, sent: Fields): Fields {
-  const forms = FORMS.get(kind)
+  // Bills that are put aside have the lists of a sale, and the other kinds that declare nothing have no long ones.
+  const forms = FORMS.get(kind) ?? FORMS.get('sales')
   if (!forms || JSON.stringify({ ...record, ...changes }).length <= MOST_BYTES) return changes
   const isKnown = (name: string) => forms.has(name) || CARRIED.has(name)
   const unknown = Object.entries(record).filter(([name]) => !isKnown(name))
