@@ -2,7 +2,7 @@ import { readStoredJson, readStoredList } from '../text/storedJson'
 import { FIELD_FORMS } from './fieldForms'
 
 /** Far more than anybody types. Pictures and lists that are kept as text are longer. */
-const LONGEST_TEXT = 20_000
+export const LONGEST_TEXT = 20_000
 const HOLDS_PICTURE = /photo|image|picture|^nic_/
 
 type Fields = Record<string, unknown>
@@ -84,12 +84,22 @@ export const isTooLarge = (record: object) =>
   JSON.stringify(record).replace(/data:[^"\\]*/g, '').length > MOST_BYTES
 
 /**
- * What is stored of a new record or an edit. A field that nobody here knows is kept, but such fields would let a record
- * grow without an end: one that is too large takes none of those that were `sent`.
+ * What is stored of a new record or an edit. Fields that nobody here knows are kept, but they would let a record grow
+ * without an end: one that is too large takes of those that were `sent` only what a text may hold.
  */
 export function withinSize(kind: string, record: object, changes: Fields, sent: Fields): Fields {
-  const forms = FORMS.get(kind)
+  // Bills that are put aside have the lists of a sale, and the other kinds that declare nothing have no long ones.
+  const forms = FORMS.get(kind) ?? FORMS.get('sales')
   if (!forms || JSON.stringify({ ...record, ...changes }).length <= MOST_BYTES) return changes
-  const isKept = (name: string) => !(name in sent) || forms.has(name) || CARRIED.has(name)
-  return Object.fromEntries(Object.entries(changes).filter(([name]) => isKept(name)))
+  const isKnown = (name: string) => forms.has(name) || CARRIED.has(name)
+  const unknown = Object.entries(record).filter(([name]) => !isKnown(name))
+  let room = LONGEST_TEXT - JSON.stringify(unknown).length
+  const kept = Object.entries(changes).filter(([name, value]) => {
+    if (isKnown(name) || !(name in sent)) return true
+    const length = JSON.stringify([name, value]).length
+    if (length > room) return false
+    room -= length
+    return true
+  })
+  return Object.fromEntries(kept)
 }

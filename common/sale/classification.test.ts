@@ -23,6 +23,13 @@ test.each([
   ['credit_card', -80, { card: 80 }],
   ['', 10, { cash: 10 }],
   ['cash', 0, {}],
+  ['CASH\u200b', 10, { cash: 10 }],
+  ['{"C\u0430sh.": 6, "\uff43ard": 4}', 10, { cash: 6, card: 4 }],
+  [
+    '{"Cash 2": 6, "\u0dc3\u0dbd\u0dca\u0dbd\u0dd2": 4}',
+    10,
+    { 'cash 2': 6, '\u0dc3\u0dbd\u0dca\u0dbd\u0dd2': 4 },
+  ],
 ])('%j pays %s as %j', (method, amount, parts) => {
   expect(splitPaymentAmount(method, amount)).toEqual(parts)
 })

@@ -57,8 +57,14 @@ const methodNames: Record<string, string> = {
 /** For sums, which keep a shop's own methods apart. Marks and filters join more: `normalizePaymentMethodKey`. */
 export function normalizePaymentMethod(method: unknown): string {
   const code = plainText(method)
-  return methodNames[code] ?? code
+  if (/^[a-z_]*$/.test(code) && !code.endsWith('_')) return methodNames[code] ?? code
+  const read = code.normalize('NFKD').replace(/[^\p{L}\p{N}]/gu, '')
+  const inLatin = [...read].map(letter => LOOKS_LIKE[letter] ?? letter).join('')
+  return ['cash', 'card'].find(builtIn => builtIn === inLatin) ?? code
 }
+
+/** In reports nobody tells "Cаsh" from "Cash", but no drawer would expect its money. */
+const LOOKS_LIKE: Record<string, string> = { а: 'a', α: 'a', с: 'c', ϲ: 'c', ѕ: 's', һ: 'h', ԁ: 'd' }
 
 /** How much of an amount each method paid, in cents that add up. The parts of a split bill only say in which proportion. */
 export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Record<string, number> {

@@ -405,6 +405,11 @@ test('what was moved before the close and arrives after it is kept, and the coun
     expected_balance: 100,
     cash_outs: [out('b', 10)],
   })
+  const second = { status: 'closed', closed_at: '2026-03-01T12:00:01.000Z', closing_cash: 80 }
+  expect((await update('b', second)).conflicts).toMatchObject([
+    { message: expect.stringContaining('closed already, with Rs. 90 counted') },
+  ])
+  expect((await update('a', { ...second, closed_at, closing_cash: 90 })).conflicts).toEqual([])
   await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 85, expected_balance: 90 })
   expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(85)
 })

@@ -3,6 +3,7 @@ import { creditCentsOf } from '../../../common/customers/credit'
 import { phoneKey } from '../../../common/customers/mobile'
 import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
 import { isReturnOf } from '../../../common/sale/returnValue'
 import { readStoredJson } from '../../../common/text/storedJson'
@@ -163,7 +164,7 @@ export async function afterRefusedEdit(records: RecordWriter, sale: ShopRecord, 
 function keepRefundNotes(stored: unknown, sent: string): string {
   const lines = String(stored ?? '').split('\n')
   const missing = lines.filter(line => line.startsWith('Refunded at ') && !sent.includes(line))
-  return [sent, ...missing].filter(Boolean).join('\n')
+  return [sent, ...missing].filter(Boolean).join('\n').slice(0, LONGEST_TEXT)
 }
 
 /** A deleted bill takes its lines and payments along. */

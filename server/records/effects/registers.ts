@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { readCents, toRupees } from '../../../common/money'
+import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { stretchOf } from '../../../common/register/posting'
 import { ENTRY_LISTS, mergeCashEntries, movedCents } from '../../../common/register/registerCash'
@@ -48,6 +48,13 @@ export const cashRegisters: Effects = {
       rows.map(({ expected_balance_change, ...register }) => Object.assign(register, inShort(register))),
     )
     return Promise.all(registers.map(register => bookEarlier(records, register)))
+  },
+
+  /** Its takings are booked once, by the close that stands. */
+  clashOf(register, { status, closed_at }) {
+    if (!isClosed(register) || !isClosed({ status, closed_at }) || closed_at === register.closed_at)
+      return undefined
+    return `Register ${register.register_number} had been closed already, with ${formatRupeesCompact(register.closing_cash)} counted. That close stands: please check the cash and its bookings.`
   },
 
   async change(records, register, { expected_balance_change, ...sent }) {

@@ -65,6 +65,7 @@ export function readsOfSales(queries: Queries, businessId: number, bills: Fields
 }
 
 async function findTakenIds(queries: Queries, businessId: number, lines: Fields[]): Promise<Set<unknown>> {
+  if (lines.length === 0) return new Set()
   const rows = await queries.query<{ local_id: string }>(
     prepared(`select local_id from sale_items where business_id = $1 and local_id ${oneOf('$2', 'text')}`),
     [businessId, lines.map(line => line.local_id)],

@@ -372,8 +372,8 @@ test('an edit of many products neither undoes a newer edit of another device nor
   ])
 })
 
-test('fields that nobody knows make no record grow without an end, and no bill is refused for them', async () => {
-  const { push, stored } = await pushingShop()
+test('no record grows without an end by its notes or by fields that nobody knows, and no bill is refused for them', async () => {
+  const { push, stored, addProduct } = await pushingShop()
   const bill = sale(0, 1, { junk: 'x'.repeat(2e6), of_a_newer_version: 1 })
   const account = { entity: 'accounts', local_id: 'bank' } as const
   const edits = [1, 2, 3].map(round => ({
@@ -381,14 +381,24 @@ test('fields that nobody knows make no record grow without an end, and no bill i
     action: 'update' as const,
     data: { [`junk_${round}`]: 'x'.repeat(900_000), account_name: `Bank ${round}` },
   }))
+  const notes = Array.from({ length: 60 }, (_, round) => ({
+    ...bill,
+    action: 'update' as const,
+    data: { notes: `Refunded at ${round} ${'x'.repeat(19_000)}` },
+  }))
+  const data = { product_id: await addProduct(), movement_type: 'in', quantity: 5, junk: 'x'.repeat(2e6) }
   const { errors } = await push([
     bill,
+    ...notes,
+    { entity: 'stock_movements', action: 'create', local_id: 'delivery', data },
     { ...account, action: 'create', data: { account_name: 'Bank' } },
     ...edits,
   ])
   expect(errors).toEqual([])
   const [[sold], [bank]] = [await stored('sales'), await stored('accounts')]
-  expect(sold).toMatchObject({ local_id: bill.local_id, total_amount: 150 })
+  const delivery = (await stored('stock_movements')).find(({ local_id }) => local_id === 'delivery')
+  expect(sold).toMatchObject({ local_id: bill.local_id, total_amount: 150, of_a_newer_version: 1 })
   expect(bank).toMatchObject({ account_name: 'Bank 3' })
-  for (const record of [sold, bank]) expect(JSON.stringify(record).length).toBeLessThan(1_000_000)
+  expect(delivery).toMatchObject({ quantity: 5, stock_after: 15 })
+  for (const record of [sold, bank, delivery]) expect(JSON.stringify(record).length).toBeLessThan(1_000_000)
 })
