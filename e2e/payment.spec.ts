@@ -79,7 +79,9 @@ test('with the till open in two tabs, each sells its own bill', async ({ newDevi
   await expect(first.getByText('Please select a POS printer')).toHaveCount(0)
 })
 
-test('on a phone, a code that is not found, a payment in parts, and the next customer on the keypad', async ({ newDevice }) => {
+test('on a phone, a code that is not found, a payment in parts, and the next customer on the keypad', async ({
+  newDevice,
+}) => {
   test.setTimeout(120_000)
   const phone = await newDevice('phone')
   await openShop(phone)
