@@ -33,7 +33,7 @@ export const foundBy = (register: RegisterSession, time: string) =>
     entries.map(entry => (movedMs(entry) > getApiDateTimeMs(time) ? { ...entry, made_at: time } : entry)),
   )
 
-const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
+export const entryKeyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
   local_id ? String(local_id) : `${created_at}|${Number(amount)}|${reason ?? ''}`
 
 /**
@@ -43,7 +43,7 @@ const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
 export function mergeCashEntries(known: unknown, added: unknown): CashEntry[] {
   const entries = new Map<string, CashEntry>()
   for (const entry of [...readCashEntries(known), ...readCashEntries(added)].map(shortened))
-    if (!entries.has(keyOf(entry))) entries.set(keyOf(entry), entry)
+    if (!entries.has(entryKeyOf(entry))) entries.set(entryKeyOf(entry), entry)
   return withinRoom([...entries.values()])
 }
 
@@ -51,8 +51,8 @@ export function mergeCashEntries(known: unknown, added: unknown): CashEntry[] {
 export function newEntries(before: RegisterSession, after: RegisterSession): CashEntry[] {
   const entriesOf = (register: RegisterSession) =>
     ENTRY_LISTS.flatMap(name => readCashEntries(register[name]))
-  const known = new Set(entriesOf(before).map(keyOf))
-  return entriesOf(after).filter(entry => !known.has(keyOf(entry)))
+  const known = new Set(entriesOf(before).map(entryKeyOf))
+  return entriesOf(after).filter(entry => !known.has(entryKeyOf(entry)))
 }
 
 /** In letters. Every sale reads the drawer, with all that anybody ever wrote into it. */

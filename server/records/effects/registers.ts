@@ -5,6 +5,7 @@ import { stretchOf } from '../../../common/register/posting'
 import {
   changeEntries,
   ENTRY_LISTS,
+  entryKeyOf,
   mergeCashEntries,
   movedCents,
   newEntries,
@@ -125,9 +126,9 @@ function mergeCash(register: ShopRecord, changes: Fields): Fields {
 
 /** What its count has held, the till that closes a drawer knows best: its own times tell. */
 function timedBy(close: Fields, merged: Fields): Fields {
-  const times = new Map(newEntries({}, close).map(({ local_id, made_at }) => [local_id, made_at]))
+  const times = new Map(newEntries({}, close).map(entry => [entryKeyOf(entry), entry.made_at]))
   return changeEntries(merged, entries =>
-    entries.map(entry => ({ ...entry, made_at: times.get(entry.local_id) ?? entry.made_at })),
+    entries.map(entry => ({ ...entry, made_at: times.get(entryKeyOf(entry)) ?? entry.made_at })),
   )
 }
 
