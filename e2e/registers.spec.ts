@@ -25,12 +25,15 @@ test('two tills sell into one drawer without a network, and agree to the cent af
   for (const one of [drawer, sameDrawer]) {
     await expect.poll(() => one.expected(), { timeout: 40_000 }).toBe(1399.7)
   }
-  await drawer.close(1399.7)
+  other.network.cut()
+  await sameDrawer.takeCash(99.7)
+  await drawer.close(1300)
+  other.network.restore()
   await expect.poll(() => sameDrawer.expected(), { timeout: 20_000 }).toBeNull()
-  const figures = { status: 'closed', expected_balance: 1399.7, difference: 0, sales_count: 2 }
+  const figures = { status: 'closed', expected_balance: 1300, difference: 0, sales_count: 2 }
   await expect
     .poll(() => serverRecords(other.page, 'cash_registers'))
-    .toMatchObject([{ register_number: number, ...figures, cash_outs: [{}, {}] }])
+    .toMatchObject([{ register_number: number, ...figures, cash_outs: [{}, {}, {}] }])
 })
 
 test('where registers open by themselves, a till that slept overnight closes yesterday’s with the other one’s bills', async ({

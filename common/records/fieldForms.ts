@@ -4,11 +4,11 @@ export const FIELD_FORMS = {
   'bank_account_profiles.account_details':
     'account_holder_name:t account_holder_type:t account_number:t bank_name:t branch:t has_cheque_book:y supplier_id:n supplier_local_id:t supplier_name:t',
   'cash_registers.cash_ins':
-    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t method:t notes:t reason:t',
+    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'cash_registers.cash_outs':
-    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t method:t notes:t reason:t',
+    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'cash_registers.other_takings':
-    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t method:t notes:t reason:t',
+    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'employee_loans.repayments':
     'advance_payment_ref:nt amount:n created_at:t due_date:t id:t notes:t original_amount:n paid_at:t parent_id:t payment_date:t seq:n status:t type:t',
   'employees.allowances':

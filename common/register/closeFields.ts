@@ -2,8 +2,8 @@ import type { CashRegisterFields } from '../records/fields/registers'
 import type { RegisterFigures } from './registerSummary'
 
 /**
- * What a closed register keeps of its bills and expenses. Screens and reports of all ages read these figures, under the
- * name that each of them knows.
+ * What a closed register keeps of its bills, expenses and movements. Screens and reports of all ages read these figures,
+ * under the name that each of them knows.
  */
 export const sumFieldsOf = (figures: RegisterFigures) =>
   ({
@@ -12,6 +12,8 @@ export const sumFieldsOf = (figures: RegisterFigures) =>
     ...named(figures.refundCount, 'total_refunds', 'refunds_count'),
     ...named(figures.refundAmount, 'total_refund_amount', 'refund_amount'),
     cash_refund_amount: figures.cashRefundAmount,
+    cash_in_total: figures.cashIn,
+    cash_out_total: figures.cashOut,
     ...named(figures.totalExpenses, 'total_expenses', 'expenses_total'),
     salary_expenses_total: figures.salaryExpenses,
     supplier_payment_expenses_total: figures.supplierPaymentExpenses,

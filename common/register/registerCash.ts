@@ -1,6 +1,7 @@
 import { readCents, sumOf } from '../money'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
 import { readStoredList } from '../text/storedJson'
+import { getApiDateTimeMs } from '../time/time'
 
 /** Each device at a drawer adds to these lists of its register. */
 export const ENTRY_LISTS = ['cash_ins', 'cash_outs', 'other_takings'] as const
@@ -8,7 +9,31 @@ export const ENTRY_LISTS = ['cash_ins', 'cash_outs', 'other_takings'] as const
 /** The entries of one of them. */
 export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(stored)
 
-const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
+/** The lists that are there, each with its entries changed. */
+export const changeEntries = (
+  register: RegisterSession,
+  change: (entries: CashEntry[]) => CashEntry[],
+): Pick<RegisterSession, (typeof ENTRY_LISTS)[number]> =>
+  Object.fromEntries(
+    ENTRY_LISTS.filter(name => register[name] !== undefined).map(name => [
+      name,
+      change(readCashEntries(register[name])),
+    ]),
+  )
+
+export const movedMs = ({ made_at, created_at }: CashEntry) => getApiDateTimeMs(made_at ?? created_at)
+
+/** What a count of that time has found. */
+export const movedUntil = (register: RegisterSession, timeMs: number) =>
+  changeEntries(register, entries => entries.filter(entry => movedMs(entry) <= timeMs))
+
+/** What a count has found was moved before it, also where a clock was set back in between. */
+export const foundBy = (register: RegisterSession, time: string) =>
+  changeEntries(register, entries =>
+    entries.map(entry => (movedMs(entry) > getApiDateTimeMs(time) ? { ...entry, made_at: time } : entry)),
+  )
+
+export const entryKeyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
   local_id ? String(local_id) : `${created_at}|${Number(amount)}|${reason ?? ''}`
 
 /**
@@ -18,8 +43,16 @@ const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
 export function mergeCashEntries(known: unknown, added: unknown): CashEntry[] {
   const entries = new Map<string, CashEntry>()
   for (const entry of [...readCashEntries(known), ...readCashEntries(added)].map(shortened))
-    if (!entries.has(keyOf(entry))) entries.set(keyOf(entry), entry)
+    if (!entries.has(entryKeyOf(entry))) entries.set(entryKeyOf(entry), entry)
   return withinRoom([...entries.values()])
+}
+
+/** What a register lists now and did not before. */
+export function newEntries(before: RegisterSession, after: RegisterSession): CashEntry[] {
+  const entriesOf = (register: RegisterSession) =>
+    ENTRY_LISTS.flatMap(name => readCashEntries(register[name]))
+  const known = new Set(entriesOf(before).map(entryKeyOf))
+  return entriesOf(after).filter(entry => !known.has(entryKeyOf(entry)))
 }
 
 /** In letters. Every sale reads the drawer, with all that anybody ever wrote into it. */
@@ -31,8 +64,8 @@ const lengthOf = (stored: unknown) => JSON.stringify(stored ?? null).length
 
 function shortened(entry: CashEntry): CashEntry {
   if (lengthOf(entry) <= LONGEST_ENTRY) return entry
-  const { local_id, amount, reason, method, notes, cash_breakdown, created_by, created_at } = entry
-  const kept = { local_id, amount, reason, method, notes, cash_breakdown, created_by, created_at }
+  const { local_id, amount, reason, method, notes, cash_breakdown, created_by, created_at, made_at } = entry
+  const kept = { local_id, amount, reason, method, notes, cash_breakdown, created_by, created_at, made_at }
   const short = Object.entries(kept).map(([name, value]) => {
     if (typeof value === 'string') return [name, value.slice(0, LONGEST_TEXT)]
     return [name, lengthOf(value) <= LONGEST_TEXT ? value : null]

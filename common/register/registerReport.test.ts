@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { analyzeCashRegisterDateMismatch } from './registerAge'
-import { countLinesOf, getSessionNotesBreakdown, otherTakingsOf, storedCashOf } from './registerReport'
+import {
+  buildXReportPayload,
+  countLinesOf,
+  getSessionNotesBreakdown,
+  otherTakingsOf,
+  storedCashOf,
+} from './registerReport'
 
 test.each([
   [
@@ -38,6 +44,17 @@ test('a voucher is no card, and has its name', () => {
     ])
   expect(takings({ cash: 50, gift_voucher: 1200 })).toEqual([['3. Gift voucher Sales', 1200]])
   expect(takings({})).toEqual([['3. Card Sales', 1200]])
+})
+
+test('a reprint lists what was taken out before the count, and a drawer that was taken up again all of it', () => {
+  const [closed_at, later] = ['2026-03-01T12:00:00.000Z', '2026-03-01T12:30:00.000Z']
+  const cash_outs = [
+    { amount: 1, created_at: later, made_at: closed_at },
+    { amount: 2, created_at: later },
+  ]
+  const linesOf = (closed: string | null) =>
+    buildXReportPayload({ cash_outs, counted_at: closed_at, closed_at: closed }).cashOutLines
+  expect([linesOf(closed_at), linesOf(null)]).toEqual([cash_outs.slice(0, 1), cash_outs])
 })
 
 const dayOld = { opened_at: '2026-03-01T04:00:00.000Z' }

@@ -5,7 +5,8 @@ import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
 import { readStoredJson } from '../text/storedJson'
 import { formatApiDateTime } from '../time/dateDisplay'
-import { cashCentsOf, isCardEntry, readCashEntries } from './registerCash'
+import { getApiDateTimeMs } from '../time/time'
+import { cashCentsOf, isCardEntry, movedUntil, readCashEntries } from './registerCash'
 import type { RegisterFigures } from './registerSummary'
 
 /** How many there are of each note and coin, by its value. */
@@ -91,7 +92,9 @@ export type XReportPayload = ReturnType<typeof buildXReportPayload>
 export function buildXReportPayload(register: RegisterSession, details: Details = NO_DETAILS) {
   const figure = (...names: (keyof RegisterSession)[]) => firstNumber(register, ...names) ?? 0
   const { opening, expected, counted, difference } = storedCashOf(register)
-  const cashOutLines = readCashEntries(register.cash_outs)
+  // Until the server has told the time of its count, that held all that is here.
+  const countMs = getApiDateTimeMs(register.closed_at && register.counted_at) || Number.POSITIVE_INFINITY
+  const cashOutLines = readCashEntries(movedUntil(register, countMs).cash_outs)
   return {
     registerNumber: firstText(register.register_number),
     employeeName: firstText(register.employee_name),

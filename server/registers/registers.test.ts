@@ -402,7 +402,8 @@ test('what was moved before the close and arrives after it is kept, and the coun
   expect(late.errors).toEqual([])
   expect(await register()).toMatchObject({
     closing_cash: 90,
-    expected_balance: 100,
+    expected_balance: 90,
+    difference: 0,
     cash_outs: [out('b', 10)],
   })
   const second = { status: 'closed', closed_at: '2026-03-01T12:00:01.000Z', closing_cash: 80 }
@@ -412,6 +413,81 @@ test('what was moved before the close and arrives after it is kept, and the coun
   expect((await update('a', { ...second, closed_at, closing_cash: 90 })).conflicts).toEqual([])
   await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 85, expected_balance: 90 })
   expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(85)
+})
+
+test.each([
+  ['movement', 'close'],
+  ['close', 'movement'],
+])('what another till took out before the count was not there to be counted: %s, %s', async (...order) => {
+  const { update, register } = await openDrawer()
+  const cash_outs = [
+    { ...out('bank', 50), created_at: minutesAgo(9) },
+    { ...out('later', 20), created_at: minutesAgo(3) },
+  ]
+  // By a clock that is an hour ahead.
+  const fast = cash_outs.map(entry => ({ ...entry, created_at: minutesAgo(-55) }))
+  const steps: Record<string, () => Promise<unknown>> = {
+    async movement() {
+      await update('b', { cash_outs })
+      await update('c', { cash_outs: [{ ...fast[0], local_id: 'fast', amount: 1 }] }, minutesAgo(-60))
+    },
+    close: () =>
+      update('a', {
+        ...{ status: 'closed', closed_at: minutesAgo(4), closing_cash: 49, cash_outs: [] },
+        ...{ expected_balance: 100, difference: -51, cash_out_total: 0, total_sales_count: 0 },
+      }),
+  }
+  for (const step of order) await steps[step]?.()
+  const figures = { expected_balance: 49, difference: 0, cash_out_total: 51, cash_after_close: -20 }
+  expect(await register()).toMatchObject(figures)
+})
+
+test.each([
+  ['close', 'edit', 'movement'],
+  ['close', 'movement', 'edit'],
+  ['edit', 'movement', 'close'],
+])(
+  'what another drawer has taken for an edit after the count is not looked for in this one: %s, %s, %s',
+  async (...order) => {
+    const { owner, id, update, register, push, addProduct } = await openDrawer()
+    const paid = { created_at: minutesAgo(9), cash_register_id: 'REG-1', payment_method: 'cash' }
+    const bill = sale(await addProduct(), 1, paid)
+    await push([bill])
+    const edited_at = minutesAgo(2)
+    const data = { total_amount: 310, original_bill_data: { edited_at, total_amount: 150 } }
+    const steps: Record<string, () => Promise<unknown>> = {
+      close: () =>
+        update('a', {
+          ...{ status: 'closed', closed_at: minutesAgo(5), closing_cash: 250 },
+          ...{ expected_balance: 250, difference: 0, total_sales_count: 1, cash_from_sales: 150 },
+        }),
+      edit: () => push([{ ...bill, action: 'update', client_timestamp: edited_at, data }]),
+      movement: () => update('b', { cash_outs: [{ ...out('edit', 160), created_at: edited_at }] }),
+    }
+    for (const step of order) await steps[step]?.()
+    expect(await register()).toMatchObject({ expected_balance: 250, difference: 0, cash_after_close: 0 })
+    await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 250 })
+    expect(await register()).toMatchObject({ recall_cash_adjustment: 0 })
+  },
+)
+
+test('what another till took out before a recall was not there either when the drawer was taken up again', async () => {
+  const { owner, id, update, register } = await openDrawer()
+  const close = { status: 'closed', closing_cash: 100, expected_balance: 100, total_sales_count: 0 }
+  await update('a', { ...close, closed_at: minutesAgo(5) })
+  await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 90 })
+  await update('b', { cash_outs: [{ ...out('b', 10), created_at: minutesAgo(3) }] })
+  expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(90)
+})
+
+test('what a till has moved before it counted a drawer lay in its count, though it told of it by another clock', async () => {
+  const { update, register } = await openDrawer()
+  const own = { ...out('own', 10), created_at: minutesAgo(10) }
+  // By a clock that has been set back since.
+  await update('a', { cash_outs: [{ ...own, created_at: minutesAgo(2) }] })
+  const close = { status: 'closed', closed_at: minutesAgo(9), closing_cash: 90, expected_balance: 90 }
+  await update('a', { ...close, cash_outs: [own] }, minutesAgo(5))
+  expect(await register()).toMatchObject({ expected_balance: 90, difference: 0, cash_after_close: 0 })
 })
 
 test.each([

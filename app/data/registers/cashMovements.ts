@@ -20,7 +20,8 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { getCurrentSession } from './currentSession'
-import { changeRegister, readOpenRegister } from './saveRegister'
+import { isOpenRegister } from './openRegisters'
+import { changeRegister, readOpenRegister, readRegister } from './saveRegister'
 import type { CashCount, RegisterSession, StoredRegister } from './session'
 import { readFigures } from './summary'
 
@@ -113,13 +114,14 @@ function addMovement(
   const entries = { [list]: mergeCashEntries(register[list], [movement]) }
   const moved = movedCents({ ...register, ...entries }) - movedCents(register)
   const expected_balance = toRupees(readCents(register.expected_balance) + moved)
-  return changeRegister(tx, register, { ...entries, expected_balance })
+  // A close keeps its figures.
+  return changeRegister(tx, register, { ...entries, ...(isOpenRegister(register) && { expected_balance }) })
 }
 
 /**
  * A bill stays in the drawer that sold it. Where another one takes or gives back the difference of an edit, that money
- * has moved between the two, and neither may be found short of it. One that is closed keeps the figures of its close. The
- * bill of an online order was sold by none: all that is paid for it lies where it is edited.
+ * has moved between the two, and neither may be found short of it, whether it is still open or not. The bill of an online
+ * order was sold by none: all that is paid for it lies where it is edited.
  */
 export async function moveMoneyOfEdit(
   tx: WriteTransaction,
@@ -144,7 +146,7 @@ export async function moveMoneyOfEdit(
       [payer, cents],
       [seller, -cents],
     ] as const) {
-      const register = drawer && (await readOpenRegister(tx, drawer))
+      const register = drawer && (await readRegister(tx, drawer))
       if (!register) continue
       const isCash = method === 'cash'
       const movement = newMovement({ amount: toRupees(isCash ? Math.abs(change) : change), reason }, user_id)

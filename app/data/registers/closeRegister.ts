@@ -2,6 +2,7 @@ import { readCents, toRupees } from '../../../common/money'
 import type { CashRegisterFields } from '../../../common/records/fields/registers'
 import { Refusal } from '../../../common/refusal'
 import { named, sumFieldsOf } from '../../../common/register/closeFields'
+import { foundBy } from '../../../common/register/registerCash'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { registerKeyOf } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
@@ -80,10 +81,12 @@ async function close(
       )
       const changes = {
         ...closingFields(figures, counted, remarks),
+        ...foundBy(stored, closedAt),
         ...countFields(stored, remarks),
         ...booking.fields,
         closed_by: context.user_id,
         closed_at: closedAt,
+        counted_at: null,
       }
       const register = await changeRegister(tx, { ...stored, _local_updated: true }, changes)
       await booking.book()
@@ -123,10 +126,6 @@ function closingFields(
     exchange_count: figures.exchangeCount,
     exchange_value: figures.exchangeValue,
     edited_bills_count: figures.editedBillsCount,
-    cash_in_total: figures.cashIn,
-    cash_out_total: figures.cashOut,
-    cash_ins: figures.cashInEntries,
-    cash_outs: figures.cashOutEntries,
   }
 }
 

@@ -12,8 +12,16 @@ import type { RegisterSession, StoredRegister } from './session'
 /** The open register as it is stored now; null when it was closed meanwhile. */
 export async function readOpenRegister(
   tx: WriteTransaction,
-  { local_id, server_id, id }: RegisterSession,
+  session: RegisterSession,
 ): Promise<StoredRegister | null> {
+  const register = await readRegister(tx, session)
+  return register && isOpenRegister(register) ? register : null
+}
+
+export async function readRegister(
+  tx: WriteTransaction,
+  { local_id, server_id, id }: RegisterSession,
+): Promise<StoredRegister | undefined> {
   const serverId = serverIdOf({ server_id, id })
   const read = (index: string, value: string | number) =>
     tx.getAllByIndex<StoredRegister>('tables', index, ['cash_registers', value])
@@ -22,7 +30,7 @@ export async function readOpenRegister(
     ...(local_id ? await read('table_local_id', local_id) : []),
     ...(serverId ? await read('table_server_id', serverId) : []),
   ]
-  return register && isOpenRegister(register) ? register : null
+  return register
 }
 
 /** Stores the changes of a register and queues them for the server. Gives the register as it is now. */

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { deleteByPk, getById } from '../../storage/reads/queries'
-import { getAllOpenRegisters } from '../registers/currentSession'
+import { closeRegister } from '../registers/closeRegister'
+import { getAllOpenRegisters, getRegisterHistory } from '../registers/currentSession'
 import { openRegister } from '../registers/openRegister'
 import { getSessionSummary } from '../registers/summary'
 import { createSale } from './createSale'
@@ -150,6 +151,19 @@ test.each([
   const drawers = await Promise.all((await getAllOpenRegisters()).map(getSessionSummary))
   const inHand = drawers.map(drawer => [drawer?.openingBalance, drawer?.expectedBalance])
   expect(Object.fromEntries(inHand)).toEqual({ 1000: 1300, 500: inOther })
+})
+
+test('a bill that is edited after the close of its drawer leaves its money in the other one', async () => {
+  const own = await openRegister({ openingCash: 1000 })
+  const other = await openRegister({ openingCash: 500, cashierId: 99 })
+  await createSale({ ...bill, _registerSession: own })
+  await closeRegister({ register: own, countedCash: 1300 })
+  const edit = { items: [{ ...soap, quantity: 5 }], payments: [{ method: 'cash', amount: 0 }] }
+  await updateSale('bill-1', { ...edit, _commit_id: 'edit', _registerSession: other })
+  const closed = (await getRegisterHistory()).find(({ status }) => status === 'closed')
+  expect(closed).toMatchObject({ expected_balance: 1300, difference: 0, cash_outs: [{ amount: 200 }] })
+  const [open] = await getAllOpenRegisters()
+  expect(await getSessionSummary(open)).toMatchObject({ openingBalance: 500, expectedBalance: 700 })
 })
 
 const earlier = (method: string) => ({ method, amount: 300, is_earlier: true })

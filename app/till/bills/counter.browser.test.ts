@@ -190,6 +190,22 @@ test('another payment key corrects how an edited sale was paid only when the cas
   expect(await corrected).toMatchObject({ total_amount: 100, payment_method: 'cash', change_amount: 200 })
 })
 
+test('a bill that was only looked at stays as it was when it is ended with its own key', async () => {
+  const till = tillWith(soaps(3))
+  const sale = await pay(till)
+  await handleRecallToCart(till, sale)
+  expect((await pay(till)).is_edited_sale).toBeUndefined()
+  expect(billOf(till).lines).toEqual([])
+
+  // What was taken for goods that were put back is still to be returned.
+  await handleRecallToCart(till, sale)
+  changeBill(till, bill => ({
+    ...bill,
+    partialPayments: [...bill.partialPayments, { method: 'cash', amount: 50 }],
+  }))
+  expect(await pay(till)).toMatchObject({ is_edited_sale: true, total_amount: 300 })
+})
+
 test.each([
   ['Yes, by Cash', 'cash', 200],
   ['No, as booked', 'online order', 500],
@@ -249,6 +265,7 @@ test('an edit does not lose the token that its bill has spent', async () => {
   await handleRecallToCart(till, await pay(till))
   removeFromCart(till, billOf(till).lines.find(line => line.exchange_token_id)?.cart_item_id ?? '')
   expect(toast).toBe('An exchange token that was spent cannot be taken off its bill.')
+  changeBill(till, bill => ({ ...bill, notes: 'By bus' }))
   expect(await pay(till)).toMatchObject({ total_amount: 200, is_edited_sale: true })
 })
 

@@ -41,7 +41,7 @@ export async function confirmMethod(
   const answers = { confirm: `Yes, by ${method_name}`, danger: true }
   /** A sale can be edited once: what changes nothing must not use that up. */
   const endAsBooked = () => {
-    if (changesSavedSale(bill)) return true
+    if (changesSavedSale(bill) || bill.partialPayments.length > earlier.length) return true
     clearSearch(till)
     cancelEdit(till)
     showTillToast(`Sale #${number} stays as it was booked.`)
@@ -64,7 +64,8 @@ export async function confirmMethod(
 
   const pressed = normalizePaymentMethod(method_code)
   const isKnown = earlier.some(({ method }) => method === pressed)
-  if (isKnown || remainingCents > 0 || pressed === GIFT_VOUCHER) return true
+  if (remainingCents > 0 || pressed === GIFT_VOUCHER) return true
+  if (isKnown) return endAsBooked()
   const key = earlier.map(keyOf).find(Boolean)
   const isCorrected = await confirmDialog({
     title: `Was sale #${number} paid by ${method_name}?`,

@@ -75,6 +75,8 @@ export interface CashEntry {
   cash_breakdown?: CashCount | null
   created_by?: number | null
   created_at?: string | null
+  /** By the server's clock. */
+  made_at?: string | null
 }
 
 /** Reports of all ages read these, each figure under the name that they know. */

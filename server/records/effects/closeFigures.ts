@@ -1,6 +1,7 @@
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { incomeFieldsOf, named, sumFieldsOf } from '../../../common/register/closeFields'
+import { movedUntil } from '../../../common/register/registerCash'
 import { storedCashOf } from '../../../common/register/registerReport'
 import { type RegisterFigures, summarizeRegister } from '../../../common/register/registerSummary'
 import { plainText } from '../../../common/text/cleanText'
@@ -70,6 +71,10 @@ export async function readTaken(records: RecordWriter, register: ShopRecord): Pr
 export const takenBy = (timeMs: number, taken: Taken): Taken =>
   inEach(taken, rows => rows.filter(row => madeMs(row) <= timeMs).map(row => asCounted(row, timeMs)))
 
+/** What a count of that time should have found. */
+export const figuresAt = (timeMs: number, register: ShopRecord, taken: Taken): RegisterFigures =>
+  summarizeRegister({ ...register, ...movedUntil(register, timeMs) }, takenBy(timeMs, taken))
+
 /** An edit that was made after the count was paid elsewhere, and what was deleted after it was still there. */
 function asCounted(row: ShopRecord, timeMs: number): ShopRecord {
   const { total_amount = row.total_amount, payment_method = row.payment_method } = Object(
@@ -98,7 +103,7 @@ function timeOfCount(closed: ShopRecord, taken: Taken): number {
     .filter(ms => ms > saidMs)
     .sort((a, b) => a - b)
   const times = [saidMs, ...later.slice(0, MOST_TIMES), ...later.slice(-1)]
-  return times.find(ms => saysTheSame(closed, summarizeRegister(closed, takenBy(ms, taken)))) ?? saidMs
+  return times.find(ms => saysTheSame(closed, figuresAt(ms, closed, taken))) ?? saidMs
 }
 
 /**
@@ -117,26 +122,30 @@ export async function figuresOfClose(
   const isNew = late.length === 0 || !closed.counted_at
   const latestMs = records.time.getTime() + DAY_MS
   const countMs = Math.min(isNew ? timeOfCount(closed, heard) : countedMs(closed), latestMs)
-  const ofClose = takenBy(countMs || Number.POSITIVE_INFINITY, taken)
+  const untilMs = countMs || Number.POSITIVE_INFINITY
   const all = summarizeRegister(closed, taken)
-  const known = summarizeRegister(closed, ofClose)
+  const known = figuresAt(untilMs, closed, taken)
 
-  const paidOut = readCents(known.totalExpenses)
-  const saidIn = readCents(expected) + readCents(closed.total_expenses)
-  const isComplete = hasItsBills(closed, ofClose.sales)
+  const sums = sumFieldsOf(known)
+  const saidIn = readCents(expected) + paidOutCents({ ...sums, total_expenses: 0, ...closed })
+  const isComplete = hasItsBills(closed, takenBy(untilMs, taken).sales)
   const expectedCents = isComplete
     ? readCents(known.expectedBalance)
-    : Math.max(readCents(known.expectedBalance), saidIn - paidOut)
+    : Math.max(readCents(known.expectedBalance), saidIn - paidOutCents(sums))
   const difference = toRupees(readCents(cash) - expectedCents)
   return {
     ...(countMs > 0 && { counted_at: new Date(countMs).toISOString() }),
     cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
-    ...sumFieldsOf(known),
+    ...sums,
     ...(!isComplete && incomeAsSaid(closed, incomeFieldsOf(known))),
     ...named(toRupees(expectedCents), 'expected_balance', 'expected_cash'),
     ...(cash !== null && named(difference, 'difference', 'cash_difference')),
   }
 }
+
+/** What has left a drawer without any bill, as its close says. */
+const paidOutCents = ({ total_expenses, cash_out_total, cash_in_total }: Fields) =>
+  readCents(total_expenses) + readCents(cash_out_total) - readCents(cash_in_total)
 
 /** The device's own count of its bills, if it has sent one, tells later whether all of them are here. */
 function incomeAsSaid({ total_sales_count, ...closed }: ShopRecord, here: Record<string, number>): Fields {

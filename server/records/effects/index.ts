@@ -10,7 +10,7 @@ import { exchangeTokens, refitTokens, spendTokens } from './exchangeTokens'
 import { expenses } from './expenses'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
-import { bookCorrectedTakings, bookLateTakings } from './lateCash'
+import { bookCorrectedTakings, bookLateTakings, expectLateMovements } from './lateCash'
 import { transactions } from './ledger'
 import { balanceHolder } from './money'
 import { completeClose } from './paidAtClose'
@@ -57,7 +57,13 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   refund_items: refundItems,
   exchange_tokens: exchangeTokens,
   held_bills: heldBills,
-  cash_registers: { ...cashRegisters, afterChange: completeClose },
+  cash_registers: {
+    ...cashRegisters,
+    async afterChange(records, before, after) {
+      await completeClose(records, before, after)
+      await expectLateMovements(records, before, after)
+    },
+  },
 
   products: { create: createProducts, change: changeProduct },
   stock_movements: { create: moveStocks, findTwin: findSameMovement, change: correctMovement },

@@ -1,4 +1,5 @@
 import type { ShopRecord } from '../../../common/records/kinds'
+import { movedMs, newEntries } from '../../../common/register/registerCash'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { getApiDateTimeMs } from '../../../common/time/time'
@@ -46,6 +47,13 @@ export async function expectLateCash(
     if (isCounted) closed.push(await bookRecalledCash(records, changed))
   }
   return closed
+}
+
+/** Another till may tell only now what it has moved at a drawer that was closed or taken up again meanwhile. */
+export async function expectLateMovements(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
+  const added = newEntries(before, after)
+  if (added.length === 0 || !(isClosed(before) || after.recalled_at)) return
+  await expectLateCash(records, [after], new Date(Math.min(...added.map(movedMs))).toISOString())
 }
 
 /** Cash was counted, and credit is no money yet. */

@@ -1,12 +1,10 @@
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { floatCents } from '../../../common/register/planClose'
-import { readCashEntries } from '../../../common/register/registerCash'
-import { summarizeRegister } from '../../../common/register/registerSummary'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
-import { hasItsBills, readTaken, takenBy } from './closeFigures'
+import { figuresAt, hasItsBills, readTaken } from './closeFigures'
 import type { Fields } from './effects'
 
 /** What a closed drawer becomes when it is taken up again with what lies in it, where its records expect another sum. */
@@ -44,12 +42,7 @@ export async function recallAdjustment(records: RecordWriter, register: ShopReco
   if (!hasItsBills(register, taken.sales)) return {}
   const timeMs = getApiDateTimeMs(register.recalled_at)
   const closed = beforeRecall(register)
-  const movedBy = (entries: unknown) =>
-    readCashEntries(entries).filter(entry => getApiDateTimeMs(entry.created_at) <= timeMs)
-  const { expectedBalance } = summarizeRegister(
-    { ...closed, cash_ins: movedBy(closed.cash_ins), cash_outs: movedBy(closed.cash_outs) },
-    takenBy(timeMs, taken),
-  )
+  const { expectedBalance } = figuresAt(timeMs, closed, taken)
   const { recall_cash_adjustment } = recalledWith(closed, register.recall_counted_cash, expectedBalance)
   return { recall_cash_adjustment }
 }

@@ -2,7 +2,14 @@ import { isDeepStrictEqual } from 'node:util'
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { stretchOf } from '../../../common/register/posting'
-import { ENTRY_LISTS, mergeCashEntries, movedCents } from '../../../common/register/registerCash'
+import {
+  changeEntries,
+  ENTRY_LISTS,
+  entryKeyOf,
+  mergeCashEntries,
+  movedCents,
+  newEntries,
+} from '../../../common/register/registerCash'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { sellLateVouchers } from '../../vouchers/bookVouchers'
@@ -120,7 +127,16 @@ export const isClosed = (register: ShopRecord | Fields) =>
 /** Each of two devices may lack what the other one paid in or out. */
 function mergeCash(register: ShopRecord, changes: Fields): Fields {
   const sent = ENTRY_LISTS.filter(name => changes[name] !== undefined)
-  return Object.fromEntries(sent.map(name => [name, mergeCashEntries(register[name], changes[name])]))
+  const merged = Object.fromEntries(sent.map(name => [name, mergeCashEntries(register[name], changes[name])]))
+  return isClosed(changes) && !isClosed(register) ? timedBy(changes, merged) : merged
+}
+
+/** What its count has held, the till that closes a drawer knows best: its own times tell. */
+function timedBy(close: Fields, merged: Fields): Fields {
+  const times = new Map(newEntries({}, close).map(entry => [entryKeyOf(entry), entry.made_at]))
+  return changeEntries(merged, entries =>
+    entries.map(entry => ({ ...entry, made_at: times.get(entryKeyOf(entry)) ?? entry.made_at })),
+  )
 }
 
 /** Several devices move money at one drawer, so each one's own figure lacks what the others did: differences count. */

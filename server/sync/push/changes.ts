@@ -1,6 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { isTooLarge, soundWhole } from '../../../common/records/soundRecord'
+import { changeEntries } from '../../../common/register/registerCash'
 import { readPaymentSplit } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
@@ -72,6 +73,9 @@ function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clo
     const known = action === 'create' && timeOf(fields.counted_at)
     return {
       ...fields,
+      ...changeEntries(fields, entries =>
+        entries.map(entry => ({ ...entry, made_at: timeOf(entry.made_at) ?? trueTime(entry.created_at) })),
+      ),
       ...(Boolean(opened_at) && { opened_at: timeOf(opened_at) }),
       ...(Boolean(closed_at) && { counted_at: known || trueTime(closed_at) }),
     }

@@ -21,7 +21,7 @@ const lateChanges: [string, string, Kind, Data, Data[], Data][] = [
       { status: 'closed', closed_at: '2026-01-02T13:05:00.000Z', closing_cash: 80 },
       { cash_outs: [{ local_id: 'b', amount: 7 }], expected_balance: 1 },
     ],
-    { closing_cash: 90, expected_balance: 95, cash_outs: [{ local_id: 'a' }, { local_id: 'b' }] },
+    { closing_cash: 90, expected_balance: 88, cash_outs: [{ local_id: 'a' }, { local_id: 'b' }] },
   ],
   [
     'an exchange token belongs to the first bill that redeemed it',
