@@ -79,7 +79,7 @@ test('with the till open in two tabs, each sells its own bill', async ({ newDevi
   await expect(first.getByText('Please select a POS printer')).toHaveCount(0)
 })
 
-test('on a phone, a code that is not found, a payment in parts, and the next customer on the keypad', async ({
+test('on a phone, a code that is not found and a payment in parts; on a tablet, the next customer at once', async ({
   newDevice,
 }) => {
   test.setTimeout(120_000)
@@ -108,6 +108,7 @@ test('on a phone, a code that is not found, a payment in parts, and the next cus
   await page.getByRole('button', { name: /^Cash/ }).tap()
   await expect(page.getByRole('dialog', { name: /Payment Complete/ })).toBeVisible()
   await looksRight(page, 'till-paid')
+  await page.setViewportSize({ width: 820, height: 1180 })
   for (const key of ['4', '7', 'Enter']) await page.getByRole('button', { name: key, exact: true }).tap()
   await expect(page.getByRole('region', { name: 'Lines of the bill' })).toContainText('Lamp')
 })

@@ -29,8 +29,9 @@ export function usePress({ onPress, onHold, onDown, isInstant = false, pauseMs =
   }
 
   return {
-    onPointerDown({ button, timeStamp }: PointerEvent) {
-      if (button !== 0) return
+    onPointerDown({ button, timeStamp, currentTarget }: PointerEvent) {
+      // Browsers hold back only the clicks of a disabled button.
+      if (button !== 0 || currentTarget.matches(':disabled')) return
       if (isInstant && !onHold) return press(timeStamp)
       state.current.isDown = true
       onDown?.()

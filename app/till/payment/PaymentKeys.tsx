@@ -27,6 +27,8 @@ const SHEETS: readonly LayerName[] = [
   'customValue',
   'sharedCode',
   'allItems',
+  // The second half of a double press would pay the bill that waits behind the first one.
+  'saleComplete',
 ]
 
 /** One key for each way to pay. Tapped it pays and prints, held it pays without paper. */

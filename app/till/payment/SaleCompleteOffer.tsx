@@ -6,6 +6,7 @@ import { normalizeSmsPhone } from '../../../common/text/phone'
 import { maskVoucherCodes } from '../../../common/vouchers/codePattern'
 import { Button } from '../../ui/controls/Button'
 import { Dialog } from '../../ui/layers/Dialog'
+import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { tellOfPrint } from './completeSale'
@@ -33,6 +34,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   const mobile = normalizeSmsPhone(sale?.customer_phone) && sale?.customer_phone
   // A customer who gave no name is known by the number.
   const contact = [...new Set([sale?.customer_name, mobile])].filter(Boolean).join(' · ')
+  const isNarrow = useMediaQuery('(max-width: 599px)')
   const close = () => closeLayer(till, 'saleComplete')
 
   async function follow(print: Promise<unknown>) {
@@ -62,8 +64,8 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   return (
     <Dialog
       size="sm"
-      // The next customer's goods may be entered on the keypad beside it.
-      place="inside"
+      // The next customer's goods may be entered on the keypad beside it. On a phone the change would have no room there.
+      place={isNarrow ? 'center' : 'inside'}
       title={saveError ? 'Bill status' : sale ? '✓ Payment Complete' : 'Saving bill…'}
       onClose={close}
       takesScans

@@ -6,6 +6,7 @@ import { firstText } from '../../../common/text/cleanText'
 import { normalizeSmsPhone } from '../../../common/text/phone'
 import { publicOrigin } from '../../../common/text/publicOrigin'
 import { type Bill, findBill, withItems } from '../../bills/findBill'
+import type { Config } from '../../config'
 import type { Database, Queries } from '../../database/database'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecord, type RecordRow, toRecord } from '../../records/read'
@@ -64,19 +65,21 @@ export async function queueBill(
   return same?.id ?? addJobs(tx, phone, { phones: [to.mobile], message, saleId: sale.id })
 }
 
+type Address = Pick<Config, 'publicUrl'>
+
 /** Reads behind the tills, as devices do: no sale waits for it, and none is missed when the server ends in between. */
-export async function queueAutomaticBills(database: Database, publicUrl = ''): Promise<void> {
+export async function queueAutomaticBills(database: Database, config: Address): Promise<void> {
   const behind = await database.query<Branch & { last_no: number }>(
     `select business_id, branch_id, last_no from sms_phones join change_counters using (business_id)
       where enabled and receipts_since is not null and receipts_change_no < last_no`,
   )
   for (const branch of behind)
     await database
-      .transaction(tx => queueNewSales(tx, branch, branch.last_no, publicUrl))
+      .transaction(tx => queueNewSales(tx, branch, branch.last_no, config))
       .catch(error => console.error(`Automatic bills of branch ${branch.branch_id}`, error))
 }
 
-async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, publicUrl: string): Promise<void> {
+async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, config: Address): Promise<void> {
   const phone = await findPhone(tx, branch, 'for update')
   if (!phone) return
   const [since] = await tx.query<{ change_no: number; time: Date; origin: string }>(
@@ -105,7 +108,7 @@ async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, public
       await queueBill(tx, phone, await withItems(tx, sale), {
         mobile,
         name,
-        origin: publicOrigin(publicUrl, since.origin),
+        origin: publicOrigin(config.publicUrl, since.origin),
       })
   }
   await tx.query(

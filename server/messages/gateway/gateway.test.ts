@@ -167,7 +167,10 @@ test('only new completed sales with a mobile number are sent by themselves, each
   const [bill, unnamed] = [to(2), sale(0, 1)]
   await push([bill, unnamed, to(3, { is_refund: true }), to(4, { created_at: '2020-01-01T00:00:00.000Z' })])
   await push([to(6, { is_recovered: true })])
-  await Promise.all([queueAutomaticBills(database), queueAutomaticBills(database)])
+  await Promise.all([
+    queueAutomaticBills(database, server.config),
+    queueAutomaticBills(database, server.config),
+  ])
   const linkOf = async () => (await view()).jobs[0]?.message.match(/\S+\/b\/\S+/)?.[0]
   // This server is asked at localhost.
   expect(await linkOf()).toBeUndefined()
@@ -180,7 +183,7 @@ test('only new completed sales with a mobile number are sent by themselves, each
     data,
   })
   await push([bill, edit(bill, { notes: 'Later' }), edit(unnamed, { customer_phone: '0770000005' })])
-  await queueAutomaticBills(database, server.config.publicUrl)
+  await queueAutomaticBills(database, server.config)
   expect(await linkOf()).toBe(`https://pos.example.lk/b/${unnamed.data?.sale_number}?${businessId}`)
   expect((await view()).jobs.map(job => job.phone)).toEqual(['+94770000005', '+94770000002'])
 })

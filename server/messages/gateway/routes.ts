@@ -117,7 +117,7 @@ function tendQueue(app: FastifyInstance, { config, database }: Ground): void {
   let running: Promise<void> | null = null
   const timer = setInterval(() => {
     running ??= settleOverdue(database)
-      .then(() => queueAutomaticBills(database, config.publicUrl))
+      .then(() => queueAutomaticBills(database, config))
       .catch(error => {
         if (!isUnreachable(error)) console.error('The queue of text messages', error)
       })
