@@ -1,4 +1,5 @@
 import { authService } from '../../auth/authService'
+import { showToast } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
 import { reloadUnasked } from '../../ui/layers/unsavedWork'
 import { pullClient } from '../pull/pullClient'
@@ -18,9 +19,18 @@ function otherWindows(): BroadcastChannel {
   return channel
 }
 
-function holdReceiving(isOn: boolean): void {
+const TELL_EVERY_MS = 3_000
+const BEING_REPLACED =
+  'The data on this device are being replaced. You can sell again as soon as that is done.'
+let telling: ReturnType<typeof setInterval> | undefined
+
+/** A large backup takes minutes, in which every sale waits: whoever makes one reads why. */
+function holdWindow(isOn: boolean): void {
   syncV3Client.hold(isOn)
   pullClient.hold(isOn)
+  clearInterval(telling)
+  if (!isOn) return
+  telling = setInterval(() => showToast(BEING_REPLACED, { duration: 2 * TELL_EVERY_MS }), TELL_EVERY_MS)
 }
 
 /** Gives the function that frees it. Plain http has no locks. */
@@ -43,7 +53,7 @@ export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
     await takeLock(`outbox:${IDB_NAMES.offline}`),
     await takeLock(NAME),
   ]
-  holdReceiving(true)
+  holdWindow(true)
   tell('replacing')
   try {
     const result = await work()
@@ -51,7 +61,7 @@ export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
     return result
   } catch (error) {
     tell('unchanged')
-    holdReceiving(false)
+    holdWindow(false)
     for (const free of locks) free()
     throw error
   }
@@ -63,7 +73,7 @@ export function followReplacements(): () => void {
   otherWindows().onmessage = ({ data }: MessageEvent<News>) => {
     isWaiting = data === 'replacing'
     if (data === 'replaced') return reloadUnasked()
-    holdReceiving(isWaiting)
+    holdWindow(isWaiting)
     // That window may be closed before it says how it has ended.
     if (isWaiting) void navigator.locks?.request(NAME, () => isWaiting && reloadUnasked())
   }
