@@ -56,7 +56,7 @@ const startBackup = () =>
   })
 
 /** Reading the file takes about this share of the time. */
-const READING = 0.2
+const READING = 0.1
 
 /** The file is read before the question, which names what this very file would cost. Empty after a "no". */
 async function restore(chosen: File, { signal, onProgress }: Required<BackupSteps>): Promise<string> {

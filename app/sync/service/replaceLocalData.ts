@@ -19,18 +19,26 @@ function otherWindows(): BroadcastChannel {
   return channel
 }
 
-const TELL_EVERY_MS = 3_000
+const TELL_AFTER_MS = 2_000
+const LONGEST_MS = 60 * 60_000
 const BEING_REPLACED =
   'The data on this device are being replaced. You can sell again as soon as that is done.'
-let telling: ReturnType<typeof setInterval> | undefined
+let telling: ReturnType<typeof setTimeout> | undefined
+let isTold = false
 
 /** A large backup takes minutes, in which every sale waits: whoever makes one reads why. */
 function holdWindow(isOn: boolean): void {
   syncV3Client.hold(isOn)
   pullClient.hold(isOn)
-  clearInterval(telling)
+  clearTimeout(telling)
+  const tell = (message: string, duration?: number) => showToast(message, { topic: NAME, duration })
+  if (isTold && !isOn) tell('You can sell again.')
+  isTold = false
   if (!isOn) return
-  telling = setInterval(() => showToast(BEING_REPLACED, { duration: 2 * TELL_EVERY_MS }), TELL_EVERY_MS)
+  telling = setTimeout(() => {
+    isTold = true
+    tell(BEING_REPLACED, LONGEST_MS)
+  }, TELL_AFTER_MS)
 }
 
 /** Gives the function that frees it. Plain http has no locks. */
