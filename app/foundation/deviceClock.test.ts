@@ -4,11 +4,12 @@ const MINUTE_MS = 60_000
 let clockMs = 0
 let runMs = 0
 let windows: (() => void)[] = []
+const stored = new Map<string, string>()
 
 beforeEach(() => {
   clockMs = Date.parse('2026-03-01T09:00:00.000Z')
   windows = []
-  const stored = new Map<string, string>()
+  stored.clear()
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
     setItem(key: string, value: string) {
@@ -78,3 +79,24 @@ test('a window that was frozen does not count the time of another one twice', as
   const then = (await openWindow()).readClock()
   expect(frozen.setBackSince(then, frozen.readClock())).toBe(0)
 })
+
+test.each([0, 1])(
+  'after a power cut the count goes on from a stored sale, with %i older counts left',
+  async left => {
+    const till = await openWindow()
+    if (left) till.readClock()
+    const survived = [...stored]
+    pass({ minutes: 30 })
+    const then = till.readClock()
+
+    stored.clear()
+    windows = []
+    for (const [key, value] of survived) stored.set(key, value)
+    const restarted = await openWindow()
+    restarted.takeUpClock(then)
+    pass({ minutes: 5, set: -10 })
+    expect(restarted.setBackSince(then, restarted.readClock()) / MINUTE_MS).toBeCloseTo(10, 2)
+    restarted.takeUpClock(then)
+    expect(restarted.setBackSince(then, restarted.readClock()) / MINUTE_MS).toBeCloseTo(10, 2)
+  },
+)

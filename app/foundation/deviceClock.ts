@@ -27,6 +27,19 @@ export interface ClockReading {
    * only when the clock is set back.
    */
   offsetMs: number
+  /** That time itself. Older readings lack it. */
+  runMs?: number
+}
+
+/**
+ * After a power cut the browser may have forgotten the last minutes of the count, or all of it. What was read for a
+ * sale is stored with the sale: it goes on from there.
+ */
+export function takeUpClock({ runId, runMs = 0 }: ClockReading): void {
+  keepUp()
+  if (runId === known.id ? runMs <= known.ms : runMs === 0) return
+  run.write({ id: runId, ms: runMs })
+  keepUp()
 }
 
 export function readClock(): ClockReading {
@@ -36,7 +49,7 @@ export function readClock(): ClockReading {
   run.write({ id: known.id, ms: known.ms + Math.max(nowMs - knownAtMs, 0.01) })
   known = run.read()
   knownAtMs = nowMs
-  return { runId: known.id, offsetMs: Date.now() - known.ms }
+  return { runId: known.id, offsetMs: Date.now() - known.ms, runMs: known.ms }
 }
 
 /** By how much the clock has been set back since, as far as it is certain: a clock that was right never seems ahead. */

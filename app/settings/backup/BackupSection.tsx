@@ -1,10 +1,11 @@
-import { useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
 import { pickFiles } from '../../foundation/pickFiles'
 import { replaceLocalData } from '../../sync/service/replaceLocalData'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { askToRestore } from './askToRestore'
-import { readOfflineBackup } from './backupFile'
+import { type BackupSteps, readOfflineBackup } from './backupFile'
 import { downloadOfflineBackup } from './createBackup'
 import { changesLostBy, restoreOfflineBackup } from './offlineBackup'
 import { useBackupReminder } from './useBackupReminder'
@@ -18,66 +19,76 @@ interface Said {
   isFault?: boolean
 }
 
-async function backUp(options: Parameters<typeof downloadOfflineBackup>[0]): Promise<string> {
-  const { counts, pending, failed } = await downloadOfflineBackup(options)
-  return `Backup created. Outbox included: ${counts.outbox} row(s) (${pending} pending, ${failed} failed).`
+interface State {
+  running: Action | null
+  share: number
+  said: Partial<Record<Action, Said>>
 }
 
+/** The work goes on while another page is open, and can still be ended by whoever comes back. */
+const state = createStore<State>(() => ({ running: null, share: 0, said: {} }))
+let ending = new AbortController()
+
+async function run(action: Action, work: (steps: Required<BackupSteps>) => Promise<string>): Promise<void> {
+  if (state.getState().running) return
+  const say = (words?: Said) => state.setState(({ said }) => ({ said: { ...said, [action]: words } }))
+  ending = new AbortController()
+  const { signal } = ending
+  state.setState({ running: action, share: 0 })
+  say()
+  try {
+    say({ text: await work({ signal, onProgress: share => state.setState({ share }) }) })
+  } catch (error) {
+    const reason = (error instanceof Error && error.message) || 'Unknown error'
+    say(
+      signal.aborted
+        ? { text: `${action} stopped. Nothing was changed.` }
+        : { text: `${action} failed: ${reason}`, isFault: true },
+    )
+  }
+  state.setState({ running: null })
+}
+
+const startBackup = () =>
+  run('Backup', async steps => {
+    const { counts, pending, failed } = await downloadOfflineBackup(steps)
+    return `Backup created. Outbox included: ${counts.outbox} row(s) (${pending} pending, ${failed} failed).`
+  })
+
+/** Reading the file takes about this share of the time. */
+const READING = 0.1
+
 /** The file is read before the question, which names what this very file would cost. Empty after a "no". */
-async function restore(chosen: File): Promise<string> {
-  const file = await readOfflineBackup(chosen)
+async function restore(chosen: File, { signal, onProgress }: Required<BackupSteps>): Promise<string> {
+  const file = await readOfflineBackup(chosen, { signal, onProgress: share => onProgress(share * READING) })
   const lost = await changesLostBy(file)
   if (!(await askToRestore(lost))) return ''
-  const counts = await replaceLocalData(() => restoreOfflineBackup(file, lost))
+  const counts = await replaceLocalData(() =>
+    restoreOfflineBackup(file, lost, {
+      signal,
+      onProgress: share => onProgress(READING + share * (1 - READING)),
+    }),
+  )
   setTimeout(() => location.reload(), RELOAD_AFTER_MS)
   const total = Object.values(counts).reduce((sum, count) => sum + count, 0)
   return `Restore complete. Restored ${total} row(s), including ${counts.outbox ?? 0} outbox row(s). Reloading...`
 }
 
+async function pickAndRestore() {
+  const [chosen] = await pickFiles({ accept: '.json,application/json' })
+  if (chosen) await run('Restore', steps => restore(chosen, steps))
+}
+
 /** The safety net for what the server does not have yet: this device's whole database as a file, and back. */
 export function BackupSection() {
-  const [running, setRunning] = useState<Action | null>(null)
-  const [said, setSaid] = useState<Partial<Record<Action, Said>>>({})
-  const isRunning = useRef(false)
-  const [share, setShare] = useState(0)
-  const ending = useRef<AbortController>(null)
+  const { running, share, said } = useStore(state)
   const reminder = useBackupReminder(startBackup)
-
-  function startBackup() {
-    const controller = new AbortController()
-    const { signal } = controller
-    ending.current = controller
-    setShare(0)
-    return run('Backup', () =>
-      backUp({ signal, onProgress: setShare }).catch(error => {
-        if (signal.aborted) return ''
-        throw error
-      }),
-    )
-  }
-
-  async function run(action: Action, work: () => Promise<string>) {
-    if (isRunning.current) return
-    const say = (words?: Said) => setSaid(former => ({ ...former, [action]: words }))
-    isRunning.current = true
-    setRunning(action)
-    say()
-    try {
-      say({ text: await work() })
-    } catch (error) {
-      say({
-        text: `${action} failed: ${(error instanceof Error && error.message) || 'Unknown error'}`,
-        isFault: true,
-      })
-    }
-    isRunning.current = false
-    setRunning(null)
-  }
-
-  async function pickAndRestore() {
-    const [chosen] = await pickFiles({ accept: '.json,application/json' })
-    if (chosen) await run('Restore', () => restore(chosen))
-  }
+  const percent = `${Math.floor(share * 100)} %`
+  const stop = running && (
+    <Button variant="ghost" onClick={() => ending.abort()}>
+      Stop
+    </Button>
+  )
 
   return (
     <div className="grid grid-cols-1 gap-3">
@@ -87,16 +98,13 @@ export function BackupSection() {
       </p>
       <div className="flex flex-wrap gap-2">
         <Button variant="primary" disabled={running !== null} onClick={startBackup}>
-          {running === 'Backup' ? `Creating backup... ${Math.floor(share * 100)} %` : 'Create backup file'}
+          {running === 'Backup' ? `Creating backup... ${percent}` : 'Create backup file'}
         </Button>
-        {running === 'Backup' && (
-          <Button variant="ghost" onClick={() => ending.current?.abort()}>
-            Stop
-          </Button>
-        )}
+        {running === 'Backup' && stop}
         <Button variant="quiet" disabled={running !== null} onClick={pickAndRestore}>
-          {running === 'Restore' ? 'Restoring...' : 'Restore from backup file'}
+          {running === 'Restore' ? `Restoring... ${percent}` : 'Restore from backup file'}
         </Button>
+        {running === 'Restore' && stop}
       </div>
       {reminder && <p className="text-sm text-muted">{reminder}</p>}
       <Message isFault={said.Backup?.isFault}>{said.Backup?.text}</Message>

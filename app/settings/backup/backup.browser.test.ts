@@ -47,6 +47,22 @@ test('a backup comes back on an empty device as it was; paid bills on their way 
   expect(pending).toEqual([pendingSale('now')])
 })
 
+test('a restore says how far it is, and one that is ended leaves everything as it was', async () => {
+  await fill({ tables: Array.from({ length: 1_000 }, (_, index) => syncedSale(index + 1)) })
+  const file = await readOfflineBackup((await createOfflineBackup()).file)
+  await addSupplier('After the backup')
+  const [before, lost] = [await stored(), await changesLostBy(file)]
+
+  const ending = new AbortController()
+  const shares: number[] = []
+  const onProgress = (share: number) => void (shares.push(share) === 4 && ending.abort())
+  const steps = { signal: ending.signal, onProgress }
+  await expect(restoreOfflineBackup(file, lost, steps)).rejects.toThrow('abort')
+  expect(shares).toEqual([...new Set(shares)].sort())
+  expect(shares[3]).toBeGreaterThan(0)
+  expect(await stored()).toEqual(before)
+})
+
 const type = 'varnella-pos-offline-backup'
 
 test('a device that has long been offline, and has the longest outbox, gets its file too', async () => {

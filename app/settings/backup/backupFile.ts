@@ -12,6 +12,13 @@ const OFFLINE_BACKUP_FILE_PREFIX = 'pos-local-backup'
 /** The rows of each store in portions, every record exactly as it is stored. */
 export type StoreTexts = Record<string, readonly Pick<Portion, 'text' | 'rows'>[]>
 
+export interface BackupSteps {
+  /** Ends the work, and nothing has changed. */
+  signal?: AbortSignal
+  /** From 0 to 1. */
+  onProgress?: (share: number) => void
+}
+
 /** A file that somebody has chosen, read through once. */
 export interface ChosenBackup {
   file: Blob
@@ -56,14 +63,18 @@ export async function backupBlob(stores: StoreTexts): Promise<Blob> {
   return new Blob(pieces, { type: 'application/json' })
 }
 
-const PORTION_BYTES = 1_000_000
+/** The page stands still while one is read and stored: with a megabyte, for seconds on a slow till. */
+const PORTION_BYTES = 50_000
 
 /**
  * The rows of a chosen file, a portion at a time with the store that they belong to: that of a shop's second year is
  * longer than a browser's longest text. Every row begins and ends on lines of its own, as `backupBlob` writes them, and
  * is parsed by itself; what remains of the file is short, and is checked at the end.
  */
-export async function* rowsIn(file: Blob): AsyncGenerator<[store: string, rows: unknown[]]> {
+export async function* rowsIn(
+  file: Blob,
+  { signal, onProgress }: BackupSteps = {},
+): AsyncGenerator<[store: string, rows: unknown[]]> {
   const others: string[] = []
   let name: string | undefined
   const rows: unknown[] = []
@@ -71,6 +82,8 @@ export async function* rowsIn(file: Blob): AsyncGenerator<[store: string, rows: 
   const decoder = new TextDecoder()
   let rest = ''
   for (let start = 0; start < file.size; start += PORTION_BYTES) {
+    signal?.throwIfAborted()
+    onProgress?.(start / file.size)
     const bytes = await file.slice(start, start + PORTION_BYTES).arrayBuffer()
     const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
     rest = lines.pop() ?? ''
@@ -103,8 +116,8 @@ function parseJson(text: string): unknown {
   }
 }
 
-export async function readOfflineBackup(file: Blob): Promise<ChosenBackup> {
+export async function readOfflineBackup(file: Blob, steps?: BackupSteps): Promise<ChosenBackup> {
   const outbox: unknown[] = []
-  for await (const [store, rows] of rowsIn(file)) if (store === 'outbox') outbox.push(...rows)
+  for await (const [store, rows] of rowsIn(file, steps)) if (store === 'outbox') outbox.push(...rows)
   return { file, outbox }
 }

@@ -6,7 +6,7 @@ import { storeOfTable } from '../../storage/database/records'
 import { OFFLINE_STORES, type StoreName } from '../../storage/database/schema'
 import { EVERYTHING, type StoredChanges, type StoredKind } from '../../storage/live/changes'
 import { onStored } from '../../storage/live/onStored'
-import { backupBlob, countRows, offlineBackupFileName } from './backupFile'
+import { type BackupSteps, backupBlob, countRows, offlineBackupFileName } from './backupFile'
 
 const STORES = Object.values(OFFLINE_STORES)
 const ROWS_AT_ONCE = 500
@@ -37,17 +37,11 @@ function markOld(all: readonly Read[], changes: StoredChanges): void {
     }
 }
 
-interface BackupOptions {
-  signal?: AbortSignal
-  /** From 0 to 1. */
-  onProgress?: (share: number) => void
-}
-
 /**
  * The whole offline database, read in portions beside the page, so that sales go on. What they change meanwhile is read
  * once more at the end, all in one transaction: the file is of one moment, and has a sale wholly or not at all.
  */
-export async function createOfflineBackup({ signal, onProgress }: BackupOptions = {}) {
+export async function createOfflineBackup({ signal, onProgress }: BackupSteps = {}) {
   const reads: Read[] = []
   // The stretch that is being read now belongs to no list yet.
   const missed: StoredChanges[] = []
@@ -113,7 +107,7 @@ export async function createOfflineBackup({ signal, onProgress }: BackupOptions 
   }
 }
 
-export async function downloadOfflineBackup(options: BackupOptions) {
+export async function downloadOfflineBackup(options: BackupSteps) {
   const backup = await createOfflineBackup(options)
   await saveFile(backup.file, offlineBackupFileName())
   return backup

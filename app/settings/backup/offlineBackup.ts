@@ -3,7 +3,7 @@ import { emitAppEvent } from '../../foundation/events'
 import { OFFLINE_STORES, type OutboxEntry, PENDING_SALES, UNSENT } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { isRecord } from '../../storage/outbox/payloadTimes'
-import { type ChosenBackup, rowsIn } from './backupFile'
+import { type BackupSteps, type ChosenBackup, rowsIn } from './backupFile'
 
 const STORES = Object.values(OFFLINE_STORES)
 
@@ -35,6 +35,7 @@ export const changesLostBy = (file: ChosenBackup) => writeTogether(['outbox'], t
 export async function restoreOfflineBackup(
   file: ChosenBackup,
   givenUp: readonly OutboxEntry[] = [],
+  steps?: BackupSteps,
 ): Promise<Record<string, number>> {
   const agreed = new Set(givenUp.map(({ id }) => id))
   const counts = await writeTogether(
@@ -48,7 +49,7 @@ export async function restoreOfflineBackup(
       const pendingSales = await tx.getAllByIndex('tables', 'table', PENDING_SALES)
       const counts = Object.fromEntries(STORES.map(name => [name, 0]))
       for (const name of STORES) tx.clear(name)
-      const portions = rowsIn(file.file)
+      const portions = rowsIn(file.file, steps)
       for (;;) {
         const { value } = await keptOpen(tx, portions.next())
         if (!value) break

@@ -40,6 +40,11 @@ async function countUnsent(): Promise<{ pending: number; error: number }> {
   return { pending: pending + syncing + bills, error }
 }
 
+export async function readNewestChange(): Promise<OutboxEntry | undefined> {
+  const store = (await openOfflineTransaction('outbox', 'readonly')).objectStore('outbox')
+  return (await answer(store.openCursor(null, 'prev')))?.value
+}
+
 /** What people of the signed-in business may see and touch. */
 export async function listOwnOutbox(status: OutboxStatus): Promise<OutboxEntry[]> {
   const { business_id } = await readWriteScope()

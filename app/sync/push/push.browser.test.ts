@@ -60,16 +60,20 @@ test('a sale gets the id of the server, and its stock is taken off once', async 
   expect(received).toHaveLength(1)
 })
 
-test('what was sold while the clock was ahead says so, once the clock has been put right', async () => {
-  await createSale(bill)
-  const { now } = Date
-  vi.spyOn(Date, 'now').mockImplementation(() => now() - 180_000)
-  await createSale({ ...bill, _local_id: 'next' })
-  await pushOutbox()
-  const [[first, next] = []] = received
-  expect(first?.clock_ahead_ms).toBeCloseTo(180_000, -3)
-  expect(next).not.toHaveProperty('clock_ahead_ms')
-})
+test.each(['the clock has been put right', 'a power cut has taken the count of the clock, too'])(
+  'what was sold while the clock was ahead says so, once %s',
+  async what => {
+    await createSale(bill)
+    const { now } = Date
+    vi.spyOn(Date, 'now').mockImplementation(() => now() - 180_000)
+    await createSale({ ...bill, _local_id: 'next' })
+    if (what.includes('power cut')) localStorage.removeItem('tavro_run')
+    await pushOutbox()
+    const [[first, next] = []] = received
+    expect(first?.clock_ahead_ms).toBeCloseTo(180_000, -3)
+    expect(next).not.toHaveProperty('clock_ahead_ms')
+  },
+)
 
 test('a new product gets its code, and what was edited meanwhile follows with the right id', async () => {
   const context = { ...shop, user_id: 6, email: null }

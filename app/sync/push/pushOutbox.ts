@@ -2,7 +2,7 @@ import { authService } from '../../auth/authService'
 import type { SessionUser } from '../../auth/types'
 import { callServer, type ServerAnswer } from '../../foundation/api'
 import { findPosDeviceId } from '../../foundation/device'
-import { readClock } from '../../foundation/deviceClock'
+import { readClock, takeUpClock } from '../../foundation/deviceClock'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
 import { inOneWindow } from '../../foundation/inOneWindow'
@@ -10,7 +10,7 @@ import { isServerAlive } from '../../foundation/isServerAlive'
 import { IDB_NAMES } from '../../foundation/slot'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { listOutbox, markOutboxSendAttempt } from '../../storage/outbox/outbox'
+import { listOutbox, markOutboxSendAttempt, readNewestChange } from '../../storage/outbox/outbox'
 import { getByIds } from '../../storage/reads/queries'
 import { addApplyWork } from '../apply/applyIdle'
 import { judge, keepForMaker, type PushAnswer } from './answer'
@@ -80,6 +80,8 @@ async function runTwiceAtMost(): Promise<PushRunResult> {
 const whileAlone = (work: () => Promise<void>) => inOneWindow(`outbox:${IDB_NAMES.offline}`, work)
 
 async function pushWaiting(result: PushRunResult): Promise<void> {
+  const newest = await readNewestChange()
+  if (newest?.clock) takeUpClock(newest.clock)
   // Also without a network: what a restart hides is the time since the last reading.
   readClock()
   const user = await authService.getUser()

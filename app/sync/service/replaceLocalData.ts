@@ -1,4 +1,5 @@
 import { authService } from '../../auth/authService'
+import { showToast } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
 import { reloadUnasked } from '../../ui/layers/unsavedWork'
 import { pullClient } from '../pull/pullClient'
@@ -18,9 +19,26 @@ function otherWindows(): BroadcastChannel {
   return channel
 }
 
-function holdReceiving(isOn: boolean): void {
+const TELL_AFTER_MS = 2_000
+const LONGEST_MS = 60 * 60_000
+const BEING_REPLACED =
+  'The data on this device are being replaced. You can sell again as soon as that is done.'
+let telling: ReturnType<typeof setTimeout> | undefined
+let isTold = false
+
+/** A large backup takes minutes, in which every sale waits: whoever makes one reads why. */
+function holdWindow(isOn: boolean): void {
   syncV3Client.hold(isOn)
   pullClient.hold(isOn)
+  clearTimeout(telling)
+  const tell = (message: string, duration?: number) => showToast(message, { topic: NAME, duration })
+  if (isTold && !isOn) tell('You can sell again.')
+  isTold = false
+  if (!isOn) return
+  telling = setTimeout(() => {
+    isTold = true
+    tell(BEING_REPLACED, LONGEST_MS)
+  }, TELL_AFTER_MS)
 }
 
 /** Gives the function that frees it. Plain http has no locks. */
@@ -43,7 +61,7 @@ export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
     await takeLock(`outbox:${IDB_NAMES.offline}`),
     await takeLock(NAME),
   ]
-  holdReceiving(true)
+  holdWindow(true)
   tell('replacing')
   try {
     const result = await work()
@@ -51,7 +69,7 @@ export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
     return result
   } catch (error) {
     tell('unchanged')
-    holdReceiving(false)
+    holdWindow(false)
     for (const free of locks) free()
     throw error
   }
@@ -63,7 +81,7 @@ export function followReplacements(): () => void {
   otherWindows().onmessage = ({ data }: MessageEvent<News>) => {
     isWaiting = data === 'replacing'
     if (data === 'replaced') return reloadUnasked()
-    holdReceiving(isWaiting)
+    holdWindow(isWaiting)
     // That window may be closed before it says how it has ended.
     if (isWaiting) void navigator.locks?.request(NAME, () => isWaiting && reloadUnasked())
   }
