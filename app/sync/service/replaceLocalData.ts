@@ -1,4 +1,5 @@
 import { authService } from '../../auth/authService'
+import { keepWindowDuring } from '../../foundation/askBeforeUnload'
 import { showToast } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
 import { reloadUnasked } from '../../ui/layers/unsavedWork'
@@ -64,7 +65,7 @@ export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
   holdWindow(true)
   tell('replacing')
   try {
-    const result = await work()
+    const result = await keepWindowDuring(work())
     tell('replaced')
     return result
   } catch (error) {

@@ -8,8 +8,8 @@ import { paymentsAreStored } from './completeSale'
 
 const opening = new WeakMap<Till, Promise<void>>()
 
-/** What is entered while the till opens belongs on the bill that was left. */
-export const leftBillIsBack = async (till: Till): Promise<void> => opening.get(till)
+/** What is entered while the till opens belongs on the bill that was left. Nothing once it is open. */
+export const leftBillIsBack = (till: Till): Promise<void> | undefined => opening.get(till)
 
 /**
  * Brings back the bill that was left and keeps it from now on, until the returned function is called. A bill that was
@@ -32,7 +32,10 @@ export function openDraft(till: Till): () => void {
     }
     till.setState({ isReady: true })
   }
-  opening.set(till, open())
+  opening.set(
+    till,
+    open().finally(() => opening.delete(till)),
+  )
   return () => {
     isEnded = true
     end()

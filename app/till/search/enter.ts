@@ -199,9 +199,10 @@ async function lookUpCode(
 }
 
 async function sellByCode(till: Till, code: string): Promise<boolean> {
+  const opening = leftBillIsBack(till)
+  if (opening) await opening
   // What is in memory is sold before the next event.
   const known = catalogue.byCode(code)
-  if (known.matches.length === 0) await leftBillIsBack(till)
   const isSameBill = followBill(till)
   const found = known.matches.length > 0 ? known : await catalogue.resolveExactProductMatches(code)
   const [product, ...others] = found.matches
