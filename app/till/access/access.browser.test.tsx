@@ -1,3 +1,4 @@
+import { markSkipRegistryManuallyClosed } from '../register/dailyRegister'
 import '../../ui/ui.css'
 import { hashSync } from 'bcryptjs'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -304,6 +305,14 @@ test('nobody is asked for a register that another window has opened for him', as
   await bulkUpsert('tables', [register(1, {})])
   await gone()
   await currentNumber().toBe('REG-1')
+})
+
+test('after a close nobody counts for a second time what another till of the same drawer has counted', async () => {
+  markSkipRegistryManuallyClosed(shop.branch_id)
+  show(<PosPage user={user} onBack={() => {}} />)
+  await openRegisterDialog().toBeVisible()
+  await bulkUpsert('tables', [register(1, { cashier_id: 7 })])
+  await expect.element(page.getByRole('radio', { name: /REG-1/ }), waiting).toHaveFocus()
 })
 
 test('on a new device the till asks for a PIN as soon as it has heard of one', async () => {

@@ -13,7 +13,7 @@ import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { readPosCashierSession } from './cashierSession'
 import { decidePosGateStep, type GateDecision, type GateIntent } from './gate'
-import { collectPosGateFacts } from './gateFacts'
+import { collectPosGateFacts, isOwnDrawer } from './gateFacts'
 import { untilCashiersAreHere } from './untilCashiersAreHere'
 
 const MESSAGE_MS = 8000
@@ -103,8 +103,11 @@ export async function reconsiderOpening(till: Till): Promise<void> {
   const isAsking = () => openingDialog(till) !== undefined && openingDialog(till) === foundNone.get(till)
   if (current || !isAsking()) return
   try {
-    const { step } = decidePosGateStep(await collectPosGateFacts(till, 'enter'))
-    if ((step === 'ready' || step === 'login') && isAsking()) await lookAgain(till)
+    const facts = await collectPosGateFacts(till, 'enter')
+    const { step } = decidePosGateStep(facts)
+    // Counted here once more, the money of one drawer would stand in two.
+    const hasOwn = step === 'pickDrawer' && facts.openRegisters.some(register => isOwnDrawer(till, register))
+    if ((step === 'ready' || step === 'login' || hasOwn) && isAsking()) await lookAgain(till)
   } catch (error) {
     logCaughtError('Error checking cash register', error, { level: 'error' })
   }

@@ -7,6 +7,8 @@ import { startRowImport } from './rowActions'
 import { tellOutcome } from './tellOutcome'
 import { createWorkspace } from './workspace'
 
+const LONGEST_WAIT_MS = 3_000
+
 interface WorkspaceProps {
   user: Importer
   request: WorkspaceRequest
@@ -45,6 +47,13 @@ export function ProductLoadListWorkspace({
     onDone()
   }
 
+  /** The list of files shows what the server has of this one. */
+  async function leave() {
+    const longEnough = new Promise(resolve => setTimeout(resolve, LONGEST_WAIT_MS))
+    await Promise.race([workspace.client.sent(), longEnough])
+    onDone()
+  }
+
   return (
     <RowImport
       {...{ workspace, destinationLabel }}
@@ -52,7 +61,7 @@ export function ProductLoadListWorkspace({
       onSaved={finish}
       onCancel={isOneRow ? onCancel : () => workspace.set({ draft: null })}
     >
-      {!isOneRow && <FileScreen workspace={workspace} onBack={onDone} />}
+      {!isOneRow && <FileScreen workspace={workspace} onBack={leave} />}
     </RowImport>
   )
 }

@@ -31,9 +31,16 @@ export class SharedImportClient {
     if (this.session.signal.aborted) this.session = new AbortController()
   }
 
+  /** Whoever has changed something may leave at once: that is still sent. */
   close(): void {
-    this.session.abort(new Refusal('Import account changed. Reopen the page.'))
+    const { session } = this
+    this.session = new AbortController()
+    const reason = new Refusal('Import account changed. Reopen the page.')
+    this.session.abort(reason)
+    void this.sent().then(() => session.abort(reason))
   }
+
+  sent = () => Promise.allSettled(this.pushes.values())
 
   has = (fileId: string) => this.revisions.has(fileId)
   files = () => [...this.entries.values()]
@@ -61,8 +68,9 @@ export class SharedImportClient {
   }
 
   push(fileId: string, change: SharedState): Promise<SharedState> {
+    const { session } = this
     const send = async () =>
-      this.takeState(fileId, await this.request(fileId, '/state', { method: 'PUT', body: change }))
+      this.takeState(fileId, await this.request(fileId, '/state', { method: 'PUT', body: change }, session))
     const pushed = Promise.resolve(this.pushes.get(fileId)).then(send)
     this.pushes.set(fileId, Promise.allSettled([pushed]))
     return pushed
@@ -157,8 +165,8 @@ export class SharedImportClient {
     fileId: string,
     action: string,
     request: ImportRequest = {},
+    { signal } = this.session,
   ): Promise<Answer> {
-    const { signal } = this.session
     signal.throwIfAborted()
     if (!navigator.onLine) throw new Refusal('Connect to the internet to sync shared imports.')
     const token = await readSessionToken()

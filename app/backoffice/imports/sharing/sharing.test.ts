@@ -82,6 +82,16 @@ test('an answer that comes after the account changed is dropped', async () => {
   await expect(client.pull('list')).rejects.toThrow('Import account changed.')
 })
 
+test('whoever types a rate and leaves the file at once has sent all of it', async () => {
+  const { line, client, sync } = await device()
+  line.before = () => new Promise(resolve => setTimeout(resolve, 50))
+  const typed = ['1', '15', '150'].map(rate => sync.saveExchangeRate('list', rate))
+  await new Promise(resolve => setTimeout(resolve, 20))
+  client.close()
+  await Promise.all(typed)
+  expect(line.state.exchangeRate).toBe('150')
+})
+
 test('a device that opens a list for the first time takes over its rate', async () => {
   const { line, sync } = await device()
   line.state = { exchangeRate: '150' }
