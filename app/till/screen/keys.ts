@@ -227,8 +227,10 @@ export function listenToKeys(till: Till): () => void {
     dropped = ''
   }
 
-  const stopFollowing = till.subscribe(({ layers, bill }, former) => {
-    if (bill.lines.length > 0 && former.bill.lines.length === 0) beginBill()
+  const stopFollowing = till.subscribe(({ layers, bill, entry, isPaying }, former) => {
+    // Keys that are left over are never written there, those of the keypad on the screen are.
+    const isEntering = !isPaying && entry.searchText !== '' && former.entry.searchText === ''
+    if (isEntering || (bill.lines.length > 0 && former.bill.lines.length === 0)) beginBill()
     const isOpen = (all: typeof layers) => all.some(({ name }) => name === 'saleComplete')
     if (!isOpen(layers) || isOpen(former.layers)) return
     const now = performance.now()
