@@ -11,6 +11,7 @@ import { type TableRow, UNSENT } from '../../storage/database/schema'
 import { listOutbox } from '../../storage/outbox/outbox'
 import { getByIds, getRowsByPkPrefix } from '../../storage/reads/queries'
 import { isSnapshotRowUnchanged, saveInitialSnapshotReceipts } from '../../storage/upkeep/receipts'
+import { hasEarlyChange } from '../stream/earlyChanges'
 import { isSwept } from '../stream/sweep'
 import { type IncomingRow, readIncoming } from './readIncoming'
 import { storeIncoming } from './storeIncoming'
@@ -96,7 +97,7 @@ export async function saveSyncRowsBulk(
       ),
     BESIDE_SALES,
   )
-  const incoming = read.flat()
+  const incoming = read.flat().filter(row => !hasEarlyChange(row))
   const first = incoming[0]
   if (!first) return
   const known = await readKnown(incoming)

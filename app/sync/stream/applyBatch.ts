@@ -3,14 +3,22 @@ import { ensureSaleItemsForSaleIds, SALES_PER_REQUEST } from '../../data/sales/m
 import { emitAppEvent, type ServerDataDetail } from '../../foundation/events'
 import { applyServerRows, type ServerRow } from '../apply/applyServerRows'
 
-/** Stores a batch of the server's changes, and fetches the lines of bills that came without and have none here. */
-export async function applyBatch(rows: readonly ServerRow[], isCurrent: () => boolean): Promise<void> {
+/**
+ * Stores a batch of the server's changes, and fetches the lines of bills that came without and have none here. On a device
+ * that lacks the lines of bills made before `linesSince`, those of each such bill.
+ */
+export async function applyBatch(
+  rows: readonly ServerRow[],
+  isCurrent: () => boolean,
+  linesSince?: string,
+): Promise<void> {
   const apply = (changes: readonly ServerRow[]) => applyServerRows(changes, { road: 'server', isCurrent })
   await apply(rows)
-  const saleIds = salesWithoutLines(rows)
+  const saleIds = salesWithoutLines(rows, linesSince)
   try {
     for (let start = 0; start < saleIds.length; start += SALES_PER_REQUEST) {
       await ensureSaleItemsForSaleIds(saleIds.slice(start, start + SALES_PER_REQUEST), {
+        force: linesSince !== undefined,
         async apply(lines) {
           const fetched = lines.map(line => ({ ...line, data: { ...line.data } }))
           await apply(fetched)
@@ -34,11 +42,13 @@ export function announceBatch(rows: readonly ServerRow[], transport?: ServerData
 }
 
 /** Nearly every bill brings its lines along, and costs no reading then. */
-function salesWithoutLines(rows: readonly ServerRow[]): number[] {
+function salesWithoutLines(rows: readonly ServerRow[], linesSince = ''): number[] {
   const living = (kind: string) =>
     rows.filter(row => kindNamed(row.entity) === kind && row.action !== 'delete' && !row.data?.deleted_at)
   const complete = new Set(living('sale_items').map(({ data }) => Number(data?.sale_id)))
+  const hasLines = ({ entity_id, data }: ServerRow) =>
+    complete.has(Number(entity_id)) && String(data?.created_at) >= linesSince
   return living('sales')
+    .filter(sale => !hasLines(sale))
     .map(({ entity_id }) => Number(entity_id))
-    .filter(id => !complete.has(id))
 }

@@ -3,7 +3,6 @@ import { authService } from '../../auth/authService'
 import { branchScopeId } from '../../auth/scope'
 import { findPosDeviceId } from '../../foundation/device'
 import { emitAppEvent } from '../../foundation/events'
-import { inOneWindow } from '../../foundation/inOneWindow'
 import { applyBatch } from './applyBatch'
 import { type ChangesBatch, ChangesQueue } from './changesQueue'
 import { followEarlyChanges } from './earlyChanges'
@@ -13,7 +12,7 @@ import { IntegrityRequests } from './integrityRequests'
 import { adaptBatchSize, probeNetworkTier } from './networkTier'
 import { endProgress, FEW_CHANGES, showProgress, showWaiting } from './progress'
 import { PeerChanges } from './relay'
-import { queueKey, type StreamUser } from './streamKeys'
+import type { StreamUser } from './streamKeys'
 import { type StreamMessage, StreamSocket } from './streamSocket'
 import { ensureStreamVersion, readV3State } from './streamState'
 
@@ -155,8 +154,7 @@ export class BranchStream {
     await this.download.open()
     this.isDownloading = true
     const { user, ended } = this
-    const early = { user, isCurrent: () => !ended.signal.aborted }
-    inOneWindow(`early:${queueKey(user)}`, () => followEarlyChanges(early)).catch(error =>
+    followEarlyChanges({ user, isCurrent: () => !ended.signal.aborted }).catch(error =>
       console.warn('[SyncV3] changes come after the first download', error),
     )
   }

@@ -3,6 +3,7 @@ import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person } from '../../auth/testing'
 import { contents, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { importSnapshotFrames } from '../apply/importSnapshot'
 import { followEarlyChanges } from './earlyChanges'
 import { markInitialDone, readV3State, writeSnapWm } from './streamState'
 
@@ -28,9 +29,15 @@ test('what is paid back elsewhere is known before the bills of years are here, a
   await expect
     .poll(async () => (await contents()).tables, { timeout: 10_000 })
     .toMatchObject([{ amount: 500 }])
+  // The row of the snapshot is older, whenever it comes.
+  const importOld = () => importSnapshotFrames([{ table: 'refunds', rows: [{ ...data, amount: 1 }] }], 9)
+  await importOld()
+  expect((await contents()).tables).toMatchObject([{ amount: 500 }])
   await storeStage(2)
   await expect.poll(() => asked.filter(cursor => cursor === '0').length, { timeout: 10_000 }).toBe(2)
   expect((await readV3State(user)).position).toBeNull()
   await markInitialDone(user, 9, { since, cursor_id: 0 })
   await following
+  await importOld()
+  expect((await contents()).tables).toMatchObject([{ amount: 1 }])
 })
