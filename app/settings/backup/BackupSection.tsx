@@ -22,11 +22,13 @@ interface Said {
 interface State {
   running: Action | null
   share: number
+  /** What was written is being taken back, which may take a while. */
+  isEnding: boolean
   said: Partial<Record<Action, Said>>
 }
 
 /** The work goes on while another page is open, and can still be ended by whoever comes back. */
-const state = createStore<State>(() => ({ running: null, share: 0, said: {} }))
+const state = createStore<State>(() => ({ running: null, share: 0, isEnding: false, said: {} }))
 let ending = new AbortController()
 
 async function run(action: Action, work: (steps: Required<BackupSteps>) => Promise<string>): Promise<void> {
@@ -34,7 +36,7 @@ async function run(action: Action, work: (steps: Required<BackupSteps>) => Promi
   const say = (words?: Said) => state.setState(({ said }) => ({ said: { ...said, [action]: words } }))
   ending = new AbortController()
   const { signal } = ending
-  state.setState({ running: action, share: 0 })
+  state.setState({ running: action, share: 0, isEnding: false })
   say()
   try {
     say({ text: await work({ signal, onProgress: share => state.setState({ share }) }) })
@@ -47,6 +49,11 @@ async function run(action: Action, work: (steps: Required<BackupSteps>) => Promi
     )
   }
   state.setState({ running: null })
+}
+
+function end(): void {
+  state.setState({ isEnding: true })
+  ending.abort()
 }
 
 const startBackup = () =>
@@ -81,12 +88,12 @@ async function pickAndRestore() {
 
 /** The safety net for what the server does not have yet: this device's whole database as a file, and back. */
 export function BackupSection() {
-  const { running, share, said } = useStore(state)
+  const { running, share, isEnding, said } = useStore(state)
   const reminder = useBackupReminder(startBackup)
   const percent = `${Math.floor(share * 100)} %`
   const stop = running && (
-    <Button variant="ghost" onClick={() => ending.abort()}>
-      Stop
+    <Button variant="ghost" busy={isEnding} onClick={end}>
+      {isEnding ? 'Stopping…' : 'Stop'}
     </Button>
   )
 

@@ -171,7 +171,8 @@ async function mayRefund(till: Till, rest: TokenRest): Promise<boolean> {
     return false
   }
   const ways = describeWays(till, rest.money)
-  const text = 'No new goods are on this bill, so the customer gets back what was paid for the returned ones.'
+  const text =
+    'No new goods are on this bill, so the customer gets back what the returned ones were worth, but no more than was paid for them.'
   return confirmDialog({
     title: `Refund ${ways || formatRupeesCompact(0)}?`,
     text: `${text} ${describeOwed(rest)}`.trim(),
