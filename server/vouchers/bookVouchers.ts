@@ -4,7 +4,7 @@ import { readCents, sumOf, toRupees } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
-import { partOf } from '../../common/sale/returnValue'
+import { isBillExchangeReturnLine, partOf } from '../../common/sale/returnValue'
 import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
@@ -12,7 +12,7 @@ import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
-import { linesOfSale, ROUNDED_CENTS, returnedCents, returnsUpTo } from '../records/effects/returns'
+import { linesOfSale, productsOf, ROUNDED_CENTS, readGoods, returnedCents } from '../records/effects/returns'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
@@ -148,7 +148,9 @@ export async function readTokens(
   businessId: number,
   bills: Bill[],
 ): Promise<Map<string, SpentToken>> {
-  const named = bills.flatMap(bill => readStoredList<Fields>(bill.items)).map(tokenOf)
+  // What was sold here and has come back names a token, too.
+  const handedIn = bills.flatMap(bill => readStoredList<Fields>(bill.items)).filter(isBillExchangeReturnLine)
+  const named = handedIn.map(tokenOf)
   const ids = [...new Set(named.filter(Boolean))]
   if (ids.length === 0) return new Map()
   const rows = await records.query<RecordRow>(
@@ -168,11 +170,15 @@ export async function readTokens(
     ],
   )
   const spent = new Map<string, SpentToken>()
+  const goods = new Map<unknown, Awaited<ReturnType<typeof readGoods>>>()
   for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
     const cents = readCents(token.amount ?? token.exchange_value)
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
-    const lines = await linesOfSale(records, businessId, token.sale_id)
-    const back = returnedCents(token, lines, await returnsUpTo(records, token, token.sale_id))
+    const sold = goods.get(token.sale_id) ?? (await readGoods(records, businessId, token.sale_id))
+    goods.set(token.sale_id, sold)
+    const isEarlier = ({ id }: Fields) => Number(id) < token.id
+    const before = [...sold.refunds.filter(isEarlier), ...sold.tokens.filter(isEarlier).flatMap(productsOf)]
+    const back = returnedCents(token, sold.lines, before)
     const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
     spent.set(String(token.token_id), { token, paidCents })
   }
