@@ -27,14 +27,13 @@ const selling = (code: string, terms = {}, fields = {}) =>
 const spending = (code: string, amount: number) => sale(0, 1, { gift_vouchers: [{ code, amount }] })
 
 test('a bill whose cash lies in no drawer sells no voucher and fits no exchange token, until its drawer arrives', async () => {
-  const { push, generate, lookUp, stored, addProduct } = await voucherShop()
-  const open = (register_number: string) =>
-    push([
-      {
-        ...{ entity: 'cash_registers', action: 'create', local_id: register_number },
-        data: { register_number, opened_at: new Date().toISOString(), opening_balance: 100 },
-      },
-    ])
+  const { server, businessId, branchId, push, generate, lookUp, stored, addProduct } = await voucherShop()
+  const colleague = await hire(server, businessId, branchId, 'cashier')
+  const open = (register_number: string) => {
+    const data = { register_number, opened_at: new Date().toISOString(), opening_balance: 100 }
+    const drawer = { entity: 'cash_registers', action: 'create', local_id: register_number, data } as const
+    return push([drawer], { by: colleague })
+  }
   await open('REG-1')
   const soap = await addProduct()
   const sell = async (drawer: object) => {
