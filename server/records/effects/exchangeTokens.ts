@@ -10,7 +10,7 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import { hasDebtor, readTokens } from '../../vouchers/bookVouchers'
 import { awaitReferences, findByLocalIds } from '../localIds'
-import { findRecord, type RecordRow, toRecord } from '../read'
+import { findRecord, findRecords, type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
@@ -123,6 +123,10 @@ export async function fitWaitingTokens(records: RecordWriter, sales: readonly Sh
   await fitAndWait(records, named)
 }
 
+/** Their bills have arrived, or were edited. */
+const fitNamed = async (records: RecordWriter, ids: number[]) =>
+  fitAndWait(records, await findRecords(records, 'exchange_tokens', records.businessIds[0] ?? 0, ids))
+
 /** Each bill is read once for all of its tokens. */
 async function fitAndWait(records: RecordWriter, tokens: readonly ShopRecord[]): Promise<void> {
   for (const saleId of new Set(tokens.map(token => token.sale_id))) {
@@ -202,7 +206,7 @@ export const exchangeTokens: Effects = {
     return created
   },
   async afterChange(records, before, after) {
-    if (before.sale_id !== after.sale_id) await fitAndWait(records, [after])
+    if (before.sale_id !== after.sale_id) records.postpone(fitNamed, [after.id])
   },
   async conflictOf(records, token) {
     return findOverReturn(records, token, await billIdOf(records, token), productsOf(token), !token.sale_id)
