@@ -12,7 +12,13 @@ import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
-import { linesOfSale, productsOf, ROUNDED_CENTS, readGoods, returnedCents } from '../records/effects/returns'
+import {
+  linesOfSale,
+  ROUNDED_CENTS,
+  readGoods,
+  returnedCents,
+  returnsBefore,
+} from '../records/effects/returns'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
@@ -40,14 +46,16 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const vouchers = new Map(found.map(voucher => [compactVoucherCode(voucher.code), voucher]))
   const movements: Movement[] = []
   const tokens = await readTokens(records, businessId, bills)
-  const left = new Map([...vouchers].map(([code, voucher]) => [code, leftCents(voucher)]))
-  const unspent = new Map<Bill, number>()
-  for (const bill of bills)
-    unspent.set(bill, centsForVouchers(bill, tokens) - (await unpaidCents(records, bill, left)))
+  const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill, tokens)]))
+  const looked = new Set<Bill>()
   const spentAt = await readFirstSpends(records, businessId, found)
   const troubles = new Map<Bill, string[]>()
 
   for (const { bill, move } of moves) {
+    // The bills before it may have sold what it is paid with.
+    if (!looked.has(bill))
+      unspent.set(bill, (unspent.get(bill) ?? 0) - (await unpaidCents(records, bill, vouchers)))
+    looked.add(bill)
     const before = vouchers.get(move.code)
     const bill_number = String(bill.sale_number ?? '') || null
     const paidCents = Math.min(Math.max(0, unspent.get(bill) ?? 0), readCents(before?.initial_value))
@@ -176,9 +184,7 @@ export async function readTokens(
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
     const sold = goods.get(token.sale_id) ?? (await readGoods(records, businessId, token.sale_id))
     goods.set(token.sale_id, sold)
-    const isEarlier = ({ id }: Fields) => Number(id) < token.id
-    const before = [...sold.refunds.filter(isEarlier), ...sold.tokens.filter(isEarlier).flatMap(productsOf)]
-    const back = returnedCents(token, sold.lines, before)
+    const back = returnedCents(token, sold.lines, returnsBefore(sold, token.id))
     const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
     spent.set(String(token.token_id), { token, paidCents })
   }
@@ -212,19 +218,27 @@ export function handedInCents(bill: Bill, tokens: Map<string, SpentToken>): numb
 }
 
 /**
- * What the bill says was paid by vouchers that it does not name or that do not have it, or is owed by nobody. Takes what
- * it spends off what is `left`.
+ * What the bill says was paid by vouchers that it does not name, that do not have it or that nobody has bought, or is owed
+ * by nobody.
  */
-async function unpaidCents(records: RecordWriter, bill: Bill, left: Map<string, number>): Promise<number> {
+async function unpaidCents(
+  records: RecordWriter,
+  bill: Bill,
+  vouchers: ReadonlyMap<string, GiftVoucher>,
+): Promise<number> {
+  const left = new Map<string, number>()
   const parts = Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
   const paidBy = (isMeant: (method: string) => boolean) =>
     sumOf(parts, ([method, amount]) => (isMeant(method) ? readCents(amount) : 0))
   const byVoucher = paidBy(method => /gift.?voucher/i.test(method))
   const onCredit = paidBy(isCreditMethod)
   const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ code, amount }) => {
-    const known = left.get(compactVoucherCode(code)) ?? 0
+    const name = compactVoucherCode(code)
+    const voucher = vouchers.get(name)
+    const known =
+      left.get(name) ?? (voucher ? leftCents({ ...voucher, sold_amount: voucher.sold_amount ?? 0 }) : 0)
     const cents = Math.min(known, Math.max(0, readCents(amount)))
-    left.set(compactVoucherCode(code), known - cents)
+    left.set(name, known - cents)
     return cents
   })
   const owed = onCredit > 0 && (await hasDebtor(records, bill)) ? creditCentsOf(bill) : 0
@@ -288,10 +302,7 @@ function leftCents({ status, sold_at, sold_amount, movement_sum, initial_value }
   return Math.max(0, readCents(movement_sum) + (isSaleOnItsWay ? readCents(initial_value) : 0))
 }
 
-export async function findVoucherConflict(
-  _records: unknown,
-  sale: ShopRecord,
-): Promise<Conflict | undefined> {
+export function findVoucherConflict(sale: ShopRecord): Conflict | undefined {
   const { gift_voucher_conflict: trouble, gift_vouchers, gift_voucher_sales } = sale
   if (!trouble) return undefined
   return {

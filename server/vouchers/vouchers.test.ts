@@ -148,6 +148,23 @@ test.each([
   expect((await get(`/${id}/history`)).history.at(-1)).toMatchObject({ type: 'sale', amount })
 })
 
+test('a voucher pays for another one only once somebody has bought it', async () => {
+  const { generate, push, lookUp } = await voucherShop()
+  const [first] = await generate(1)
+  const [second] = await generate(1)
+  const [third] = await generate(1)
+  const paidBy = ({ code }: GiftVoucher) => ({
+    ...{ items: [], total_amount: 1000, payment_method: 'gift_voucher' },
+    gift_vouchers: [{ code, amount: 1000 }],
+  })
+  const { conflicts } = await push([selling(second.code, {}, paidBy(first))])
+  expect(conflicts).toMatchObject([{ message: expect.stringContaining('stays unsold') }])
+  expect(await lookUp(second.code)).toMatchObject({ status: 'unsold', balance: 0 })
+  const [card] = await generate(1)
+  expect((await push([selling(card.code), selling(third.code, {}, paidBy(card))])).conflicts).toEqual([])
+  expect(await lookUp(third.code)).toMatchObject({ status: 'active', balance: 1000 })
+})
+
 test('goods that came back pay for one voucher, however many bills name their exchange token', async () => {
   const { generate, push, lookUp } = await voucherShop()
   const vouchers = await generate(4)

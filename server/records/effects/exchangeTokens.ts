@@ -22,6 +22,7 @@ import {
   productsOf,
   ROUNDED_CENTS,
   readGoods,
+  readReturnedBill,
   returnedCents,
 } from './returns'
 
@@ -208,8 +209,13 @@ export const exchangeTokens: Effects = {
   async afterChange(records, before, after) {
     if (before.sale_id !== after.sale_id) records.postpone(fitNamed, [after.id])
   },
-  async conflictOf(records, token) {
-    return findOverReturn(records, token, await billIdOf(records, token), productsOf(token), !token.sale_id)
+  async conflictsOf(records, tokens) {
+    const conflicts = []
+    for (const token of tokens) {
+      const bill = await readReturnedBill(records, token.business_id, await billIdOf(records, token))
+      conflicts.push(findOverReturn(bill, token, productsOf(token), !token.sale_id))
+    }
+    return conflicts
   },
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
     if (status !== 'completed' || !second || second === first) return undefined

@@ -32,13 +32,20 @@ async function findSaleLine(
   records: RecordWriter,
   data: Fields,
   place: Place,
+  known = new Map<unknown, ShopRecord[]>(),
 ): Promise<ShopRecord | undefined> {
   if (!hasCompleteSourceLine(data)) return undefined
-  const sales = await findAlike(records, 'sales', place, { sale_number: data.source_sale_number })
-  const lines = (await Promise.all(sales.map(sale => linesOfSale(records, sale.business_id, sale.id)))).flat()
+  const { source_sale_number: sale_number } = data
+  const lines = known.get(sale_number) ?? (await linesOfNumber(records, place, sale_number))
+  known.set(sale_number, lines)
   const source = data.source_line as SourceLine // `hasCompleteSourceLine` has looked at it
   const [line, another] = lines.filter(candidate => saleLineMatchesSnapshot(candidate, source))
   return another ? undefined : line
+}
+
+async function linesOfNumber(records: RecordWriter, place: Place, sale_number: unknown) {
+  const sales = await findAlike(records, 'sales', place, { sale_number })
+  return (await Promise.all(sales.map(sale => linesOfSale(records, sale.business_id, sale.id)))).flat()
 }
 
 export async function linesOfSale(
@@ -57,6 +64,7 @@ export async function linesOfSale(
 /** Refunded lines name their refund and the line that was sold; until both are here, the device keeps them. */
 async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
   const items: NewRow[] = []
+  const known = new Map<unknown, ShopRecord[]>()
   for (const row of rows) {
     const refund = isServerId(row.refund_id)
       ? await findRecord(records, 'refunds', row.business_id, Number(row.refund_id))
@@ -64,7 +72,7 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
     if (!refund)
       throw new Refusal(409, `Refund with local_id ${row.local_refund_id ?? row.refund_id} not found`)
     const place = { business_id: row.business_id, branch_id: refund.branch_id }
-    const line = isServerId(row.sale_item_id) ? undefined : await findSaleLine(records, row, place)
+    const line = isServerId(row.sale_item_id) ? undefined : await findSaleLine(records, row, place, known)
     const sale_item_id = line?.id ?? row.sale_item_id ?? null
     if (!isServerId(sale_item_id) && (sale_item_id || row.local_sale_item_id))
       throw new Refusal(409, 'Could not resolve sale_item_id')
@@ -131,27 +139,41 @@ export async function readGoods(records: Queries, business_id: number, saleId: u
   }
 }
 
+/** What had come back of these goods before the refund or token of that id. */
+export function returnsBefore(
+  { refunds, tokens }: Pick<Awaited<ReturnType<typeof readGoods>>, 'refunds' | 'tokens'>,
+  id: number,
+): EarlierReturn[] {
+  const isEarlier = (one: Fields) => Number(one.id) < id
+  return [...refunds.filter(isEarlier), ...tokens.filter(isEarlier).flatMap(productsOf)]
+}
+
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
   `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
+
+/** A bill with all that is asked of what came back of it: read once for many of them. */
+export async function readReturnedBill(records: Queries, businessId: number, saleId: unknown) {
+  const sale = isServerId(saleId) && (await findRecord(records, 'sales', businessId, Number(saleId)))
+  if (!sale) return undefined
+  const replaced = await linesOfSale(records, businessId, sale.id, 'replaced')
+  return { sale, replaced, ...(await readGoods(records, businessId, sale.id)) }
+}
 
 /**
  * Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. The
  * goods of a token that `waits` for its bill don't count yet.
  */
-export async function findOverReturn(
-  records: Queries,
+export function findOverReturn(
+  bill: Awaited<ReturnType<typeof readReturnedBill>>,
   created: ShopRecord,
-  saleId: unknown,
   goods: readonly EarlierReturn[],
   waits = false,
-): Promise<Conflict | undefined> {
-  const sale = isServerId(saleId) && (await findRecord(records, 'sales', created.business_id, Number(saleId)))
-  if (!sale) return undefined
-  const replaced = await linesOfSale(records, sale.business_id, sale.id, 'replaced')
-  if (isAnyNamed(replaced, goods))
+): Conflict | undefined {
+  if (!bill) return undefined
+  const { sale, lines } = bill
+  if (isAnyNamed(bill.replaced, goods))
     return { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
-  const lines = await linesOfSale(records, sale.business_id, sale.id)
-  const earlier = await returnsUpTo(records, created, sale.id)
+  const earlier = returnsBefore(bill, created.id + 1)
   const returned = returnedQuantities(lines, waits ? [...earlier, ...goods] : earlier)
   const positionOf = positionsIn(lines)
   for (const one of goods) {
@@ -196,12 +218,21 @@ export function returnedCents(
 
 export const refundItems: Effects = {
   create: createRefundItems,
-  conflictOf: async (records, item) => findOverReturn(records, item, await saleIdOf(records, item), [item]),
+  async conflictsOf(records, items) {
+    const bills = new Map<unknown, Awaited<ReturnType<typeof readReturnedBill>>>()
+    const conflicts = []
+    for (const item of items) {
+      const saleId = await saleIdOf(records, item)
+      if (!bills.has(saleId)) bills.set(saleId, await readReturnedBill(records, item.business_id, saleId))
+      conflicts.push(findOverReturn(bills.get(saleId), item, [item]))
+    }
+    return conflicts
+  },
 }
 
 /** What was sold changes with its bill, which keeps what stood there. */
 export const saleLines: Effects = {
-  find: findSaleLine,
+  find: (records, data, place) => findSaleLine(records, data, place),
   create: async () => {
     throw new Refusal(409, 'The lines of a bill are stored with it')
   },

@@ -89,6 +89,22 @@ test('long lists of goods that came back are worked through in a moment', { time
   expect(await stored('exchange_tokens')).toHaveLength(21)
 })
 
+test('the refund of a long bill reads it once, not once for each line', { timeout: 20_000 }, async () => {
+  const { push, stored } = await pushingShop()
+  const line = { product_name: 'Soap', item_code: 'S', quantity: 1, unit_price: 1 }
+  const items = many(500, at => ({ ...line, local_id: `line-${at}`, line_total: at }))
+  const bill = sale(0, 1, { sale_number: 'LONG', items })
+  await push([bill, { entity: 'refund', action: 'create', local_id: 'refund', data: { amount: 1 } }])
+  const back = items.map(({ local_id, ...source_line }) => ({
+    entity: 'refund_item',
+    action: 'create' as const,
+    local_id: `back-${local_id}`,
+    data: { local_refund_id: 'refund', quantity: 1, source_sale_number: 'LONG', source_line },
+  }))
+  expect(await push(back)).toMatchObject({ errors: [], conflicts: [] })
+  expect((await stored('sale_items')).filter(({ is_refund }) => is_refund)).toHaveLength(500)
+})
+
 test('no PIN is hashed for somebody who may not set it', async () => {
   const { server, businessId, branchId, push } = await pushingShop()
   const hashSecret = vi.spyOn(passwords, 'hashSecret')
