@@ -4,7 +4,8 @@ import { readCents, sumOf, toRupees } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
-import { isBillExchangeReturnLine, partOf } from '../../common/sale/returnValue'
+import { isExchangeReturn } from '../../common/sale/lineKinds'
+import { partOf } from '../../common/sale/returnValue'
 import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
@@ -157,7 +158,9 @@ export async function readTokens(
   bills: Bill[],
 ): Promise<Map<string, SpentToken>> {
   // What was sold here and has come back names a token, too.
-  const handedIn = bills.flatMap(bill => readStoredList<Fields>(bill.items)).filter(isBillExchangeReturnLine)
+  const handedIn = bills
+    .flatMap(bill => readStoredList<Fields>(bill.items))
+    .filter(line => isExchangeReturn(line) || readCents(line.line_total) < 0)
   const named = handedIn.map(tokenOf)
   const ids = [...new Set(named.filter(Boolean))]
   if (ids.length === 0) return new Map()
