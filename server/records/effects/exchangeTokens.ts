@@ -61,7 +61,8 @@ function fitToBill(token: Fields, bill: SoldBill | undefined): Fields {
   )
   const others = bill.tokens.filter(({ id }) => id !== token.id)
   const back = [...refunds, ...others.flatMap(productsOf)]
-  const isWorthIt = asked <= returnedCents(token, lines, back) + ROUNDED_CENTS
+  // What is worth nothing needs no look at all that came back.
+  const isWorthIt = asked <= ROUNDED_CENTS || asked <= returnedCents(token, lines, back) + ROUNDED_CENTS
   if (!isWorthIt || !isWithinBill(asked, { ...bill, tokens: others })) return waiting
   return { ...paidFor(bill, { asked, told: readCents(paid_amount ?? amount ?? exchange_value) }) }
 }
