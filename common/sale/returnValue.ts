@@ -59,24 +59,24 @@ export function isReturnOf(line: StoredSaleLine, earlier: EarlierReturn): boolea
   )
 }
 
-export function isSameGoods(line: StoredSaleLine, earlier: EarlierReturn): boolean {
-  if (isBillExchangeReturnLine(line)) return false
-  if (line.product_id || earlier.product_id) return String(line.product_id) === String(earlier.product_id)
-  return line.product_name === earlier.product_name
+interface OfLine {
+  line: StoredSaleLine
 }
 
-interface Count {
-  line: StoredSaleLine
+interface Count extends OfLine {
   returned: number
 }
 
-function groupBy<Key>(counts: readonly Count[], keyOf: (line: StoredSaleLine) => Key): Map<Key, Count[]> {
-  const groups = new Map<Key, Count[]>()
-  for (const count of counts) {
-    const key = keyOf(count.line)
+function groupBy<Entry extends OfLine, Key>(
+  entries: readonly Entry[],
+  keyOf: (line: StoredSaleLine) => Key,
+): Map<Key, Entry[]> {
+  const groups = new Map<Key, Entry[]>()
+  for (const entry of entries) {
+    const key = keyOf(entry.line)
     const group = groups.get(key)
-    if (group) group.push(count)
-    else groups.set(key, [count])
+    if (group) group.push(entry)
+    else groups.set(key, [entry])
   }
   return groups
 }
@@ -94,9 +94,29 @@ function takeBack(takers: Count[], one: EarlierReturn): void {
   }
 }
 
-/** The same for all that `isSameGoods` takes for one another. */
+/** The same for the same goods. */
 const goodsOf = ({ product_id, product_name }: EarlierReturn) =>
   product_id ? `#${product_id}` : String(product_name)
+
+/** Which lines a return means, without holding each against each: a bill and what came back of it may be long. */
+export function returnFinder<Entry extends OfLine>(entries: readonly Entry[]) {
+  const byLocalId = groupBy(entries, line => line.local_id)
+  const byId = groupBy(entries, line => Number(line.server_id ?? line.id))
+  const byGoods = groupBy(
+    entries.filter(({ line }) => !isBillExchangeReturnLine(line)),
+    line => goodsOf({ ...line }),
+  )
+  return {
+    /** Those that it names. */
+    namedBy(one: EarlierReturn): Entry[] {
+      const localId = one.local_sale_item_id ?? one.sale_item_local_id
+      const named = [...(byLocalId.get(String(localId)) ?? []), ...(byId.get(Number(one.sale_item_id)) ?? [])]
+      return [...new Set(named)].filter(({ line }) => isReturnOf(line, one))
+    },
+    /** Those that sell the same goods. */
+    alike: (one: EarlierReturn): Entry[] => byGoods.get(goodsOf(one)) ?? [],
+  }
+}
 
 /**
  * How much of each line has come back. An edit gives a bill new lines: what came back of the former ones counts
@@ -107,20 +127,13 @@ export function returnedQuantities(
   earlier: readonly EarlierReturn[],
 ): number[] {
   const counts = lines.map(line => ({ line, returned: 0 }))
-  const byLocalId = groupBy(counts, line => line.local_id)
-  const byId = groupBy(counts, line => Number(line.server_id ?? line.id))
-  const byGoods = groupBy(
-    counts.filter(({ line }) => !isBillExchangeReturnLine(line)),
-    line => goodsOf({ ...line }),
-  )
+  const { namedBy, alike } = returnFinder(counts)
   const ofFormerLines = earlier.filter(one => {
-    const localId = one.local_sale_item_id ?? one.sale_item_local_id
-    const named = [...(byLocalId.get(String(localId)) ?? []), ...(byId.get(Number(one.sale_item_id)) ?? [])]
-    const takers = [...new Set(named)].filter(({ line }) => isReturnOf(line, one))
+    const takers = namedBy(one)
     takeBack(takers, one)
     return takers.length === 0
   })
-  for (const one of ofFormerLines) takeBack(byGoods.get(goodsOf(one)) ?? [], one)
+  for (const one of ofFormerLines) takeBack(alike(one), one)
   return counts.map(({ returned }) => returned)
 }
 

@@ -47,6 +47,24 @@ test('what a customer owes follows his bills, edits, refunds and payments, also 
   }
 })
 
+test('all that has waited for a new customer is added up once', async () => {
+  const { server, businessId, push, stored } = await pushingShop()
+  const owed = { customer_local_id: 'nimal', payment_method: 'credit_sale', total_amount: 10 }
+  await push(Array.from({ length: 5 }, (_, at) => create('sale', `bill-${at}`, owed)))
+  const changes = async () => {
+    const [row] = await server.database.query<{ last_no: number }>(
+      'select last_no from change_counters where business_id = $1',
+      [businessId],
+    )
+    return row?.last_no ?? 0
+  }
+  const before = await changes()
+  await push([create('customer', 'nimal', { customer_name: 'Nimal' })])
+  expect(await stored('customers')).toMatchObject([{ current_balance: 50 }])
+  // The new customer, his bills, and what he owes.
+  expect((await changes()) - before).toBe(1 + 5 + 1)
+})
+
 test('types are added once by their name, deleted, and come back; who has no right only reads them', async () => {
   const shop = await pushingShop()
   const path = (key = '') => `/api/v1/customers/types${key}?business_id=${shop.businessId}`

@@ -56,6 +56,7 @@ export async function writeRecords<Result>(
       const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
       const records = await lockBusinesses(tx, businessIds, ids, firstReads)
       const done = await work(records)
+      await records.finish()
       written = records.storeCounters()
       return done
     })
@@ -135,6 +136,10 @@ export class RecordWriter implements Transaction {
   /** Some records wait for others, which they name by a local id only (`localIds.ts`). */
   hasWaiting = false
   private readonly written = new Set<number>()
+  private readonly postponed = new Map<
+    (records: RecordWriter, ids: number[]) => Promise<unknown>,
+    Set<number>
+  >()
 
   constructor(
     private readonly tx: Transaction,
@@ -291,6 +296,21 @@ export class RecordWriter implements Transaction {
   delete<K extends Kind>(kind: K, record: Pick<RecordBase, 'business_id' | 'id'>): Promise<KindRecords[K]> {
     // Every kind has `deleted_at`; the compiler cannot see that through the generic type.
     return this.update(kind, record, { deleted_at: this.time.toISOString() } as Changes<K>)
+  }
+
+  /** What each of many changes asks for and needs to be done only once for the same ids. */
+  postpone(work: (records: RecordWriter, ids: number[]) => Promise<unknown>, ids: readonly number[]): void {
+    const known = this.postponed.get(work) ?? new Set()
+    for (const id of ids) known.add(id)
+    this.postponed.set(work, known)
+  }
+
+  /** Does what was postponed: at the end of the transaction, or for whoever wants to read its result. */
+  async finish(): Promise<void> {
+    for (const [work, ids] of this.postponed) {
+      this.postponed.delete(work)
+      await work(this, [...ids])
+    }
   }
 
   /** Gives the last numbers of the businesses written to. The time counts as used also where nothing was written. */

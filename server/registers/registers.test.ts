@@ -47,6 +47,43 @@ test('two tills at one drawer: the server expects what both of them left in it',
   expect(summarizeRegister({ ...drawer }, { sales }).expectedBalance).toBe(524.7)
 })
 
+test('cash that names no drawer lies in the open one of whoever took it', async () => {
+  const { server, businessId, branchId, owner, push, stored } = await openDrawer()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  await server.database.query(
+    `update user_permissions set data = data || '{"items": []}' where business_id = $1`,
+    [businessId],
+  )
+  const data = { ...opening, register_number: 'REG-2', opened_at: minutesAgo(60) }
+  const own = { entity: 'cash_registers', action: 'create', local_id: 'own', data } as const
+  await push(
+    [{ ...own, local_id: 'closed', data: { ...data, register_number: 'REG-3', status: 'closed' } }, own],
+    { by },
+  )
+  const payment = (local_id: string) => {
+    const paid = { amount: 20, payment_method: 'cash', created_at: minutesAgo(5) }
+    return { entity: 'customer_payment', action: 'create', local_id, data: paid } as const
+  }
+  const bill = (total_amount: number, fields = {}) =>
+    sale(0, 1, { total_amount, payment_method: 'cash', ...fields })
+  await push(
+    [
+      ...[bill(1000), payment('till'), bill(3, { payment_method: 'card' }), bill(-50, { items: [] })],
+      // Given back by a device, of years without drawers and of an online order.
+      ...[bill(7, { created_at: '2020-01-01T04:00:00.000Z' }), { ...bill(9), local_id: 'shop-order-1-1' }],
+    ],
+    { by },
+  )
+  await push([payment('office')], { by: owner })
+  const [sales, payments] = [await stored('sales'), await stored('customer_payments')]
+  const drawers = [...sales, ...payments].map(({ register_number }) => register_number ?? null)
+  expect(drawers).toEqual(['REG-2', null, null, null, null, 'REG-2', null])
+  const close = { status: 'closed', closed_at: minutesAgo(0), closing_cash: 100, total_sales_count: 0 }
+  await push([{ ...own, action: 'update', data: close }], { by })
+  const drawer = (await stored('cash_registers')).find(({ local_id }) => local_id === 'own')
+  expect(drawer).toMatchObject({ expected_balance: 1120, difference: -1020 })
+})
+
 test('nobody makes an open drawer expect less than was counted, sold and put in', async () => {
   const { update, register, push, addProduct, stored } = await openDrawer()
   await push([sale(await addProduct(), 2, { cash_register_id: 'REG-1', payment_method: 'cash' })])

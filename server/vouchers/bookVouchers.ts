@@ -4,6 +4,7 @@ import { readCents, sumOf, toRupees } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
+import { isExchangeReturn } from '../../common/sale/lineKinds'
 import { partOf } from '../../common/sale/returnValue'
 import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
@@ -12,7 +13,13 @@ import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
-import { linesOfSale, ROUNDED_CENTS, returnedCents, returnsUpTo } from '../records/effects/returns'
+import {
+  linesOfSale,
+  ROUNDED_CENTS,
+  readGoods,
+  returnedCents,
+  returnsBefore,
+} from '../records/effects/returns'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
@@ -40,14 +47,16 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const vouchers = new Map(found.map(voucher => [compactVoucherCode(voucher.code), voucher]))
   const movements: Movement[] = []
   const tokens = await readTokens(records, businessId, bills)
-  const left = new Map([...vouchers].map(([code, voucher]) => [code, leftCents(voucher)]))
-  const unspent = new Map<Bill, number>()
-  for (const bill of bills)
-    unspent.set(bill, centsForVouchers(bill, tokens) - (await unpaidCents(records, bill, left)))
+  const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill, tokens)]))
+  const looked = new Set<Bill>()
   const spentAt = await readFirstSpends(records, businessId, found)
   const troubles = new Map<Bill, string[]>()
 
   for (const { bill, move } of moves) {
+    // The bills before it may have sold what it is paid with.
+    if (!looked.has(bill))
+      unspent.set(bill, (unspent.get(bill) ?? 0) - (await unpaidCents(records, bill, vouchers)))
+    looked.add(bill)
     const before = vouchers.get(move.code)
     const bill_number = String(bill.sale_number ?? '') || null
     const paidCents = Math.min(Math.max(0, unspent.get(bill) ?? 0), readCents(before?.initial_value))
@@ -148,7 +157,11 @@ export async function readTokens(
   businessId: number,
   bills: Bill[],
 ): Promise<Map<string, SpentToken>> {
-  const named = bills.flatMap(bill => readStoredList<Fields>(bill.items)).map(tokenOf)
+  // What was sold here and has come back names a token, too.
+  const handedIn = bills
+    .flatMap(bill => readStoredList<Fields>(bill.items))
+    .filter(line => isExchangeReturn(line) || readCents(line.line_total) < 0)
+  const named = handedIn.map(tokenOf)
   const ids = [...new Set(named.filter(Boolean))]
   if (ids.length === 0) return new Map()
   const rows = await records.query<RecordRow>(
@@ -168,11 +181,13 @@ export async function readTokens(
     ],
   )
   const spent = new Map<string, SpentToken>()
+  const goods = new Map<unknown, Awaited<ReturnType<typeof readGoods>>>()
   for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
     const cents = readCents(token.amount ?? token.exchange_value)
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
-    const lines = await linesOfSale(records, businessId, token.sale_id)
-    const back = returnedCents(token, lines, await returnsUpTo(records, token, token.sale_id))
+    const sold = goods.get(token.sale_id) ?? (await readGoods(records, businessId, token.sale_id))
+    goods.set(token.sale_id, sold)
+    const back = returnedCents(token, sold.lines, returnsBefore(sold, token.id))
     const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
     spent.set(String(token.token_id), { token, paidCents })
   }
@@ -206,19 +221,27 @@ export function handedInCents(bill: Bill, tokens: Map<string, SpentToken>): numb
 }
 
 /**
- * What the bill says was paid by vouchers that it does not name or that do not have it, or is owed by nobody. Takes what
- * it spends off what is `left`.
+ * What the bill says was paid by vouchers that it does not name, that do not have it or that nobody has bought, or is owed
+ * by nobody.
  */
-async function unpaidCents(records: RecordWriter, bill: Bill, left: Map<string, number>): Promise<number> {
+async function unpaidCents(
+  records: RecordWriter,
+  bill: Bill,
+  vouchers: ReadonlyMap<string, GiftVoucher>,
+): Promise<number> {
+  const left = new Map<string, number>()
   const parts = Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
   const paidBy = (isMeant: (method: string) => boolean) =>
     sumOf(parts, ([method, amount]) => (isMeant(method) ? readCents(amount) : 0))
   const byVoucher = paidBy(method => /gift.?voucher/i.test(method))
   const onCredit = paidBy(isCreditMethod)
   const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ code, amount }) => {
-    const known = left.get(compactVoucherCode(code)) ?? 0
+    const name = compactVoucherCode(code)
+    const voucher = vouchers.get(name)
+    const known =
+      left.get(name) ?? (voucher ? leftCents({ ...voucher, sold_amount: voucher.sold_amount ?? 0 }) : 0)
     const cents = Math.min(known, Math.max(0, readCents(amount)))
-    left.set(compactVoucherCode(code), known - cents)
+    left.set(name, known - cents)
     return cents
   })
   const owed = onCredit > 0 && (await hasDebtor(records, bill)) ? creditCentsOf(bill) : 0
@@ -282,10 +305,7 @@ function leftCents({ status, sold_at, sold_amount, movement_sum, initial_value }
   return Math.max(0, readCents(movement_sum) + (isSaleOnItsWay ? readCents(initial_value) : 0))
 }
 
-export async function findVoucherConflict(
-  _records: unknown,
-  sale: ShopRecord,
-): Promise<Conflict | undefined> {
+export function findVoucherConflict(sale: ShopRecord): Conflict | undefined {
   const { gift_voucher_conflict: trouble, gift_vouchers, gift_voucher_sales } = sale
   if (!trouble) return undefined
   return {

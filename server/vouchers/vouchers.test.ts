@@ -27,14 +27,13 @@ const selling = (code: string, terms = {}, fields = {}) =>
 const spending = (code: string, amount: number) => sale(0, 1, { gift_vouchers: [{ code, amount }] })
 
 test('a bill whose cash lies in no drawer sells no voucher and fits no exchange token, until its drawer arrives', async () => {
-  const { push, generate, lookUp, stored, addProduct } = await voucherShop()
-  const open = (register_number: string) =>
-    push([
-      {
-        ...{ entity: 'cash_registers', action: 'create', local_id: register_number },
-        data: { register_number, opened_at: new Date().toISOString(), opening_balance: 100 },
-      },
-    ])
+  const { server, businessId, branchId, push, generate, lookUp, stored, addProduct } = await voucherShop()
+  const colleague = await hire(server, businessId, branchId, 'cashier')
+  const open = (register_number: string) => {
+    const data = { register_number, opened_at: new Date().toISOString(), opening_balance: 100 }
+    const drawer = { entity: 'cash_registers', action: 'create', local_id: register_number, data } as const
+    return push([drawer], { by: colleague })
+  }
   await open('REG-1')
   const soap = await addProduct()
   const sell = async (drawer: object) => {
@@ -147,6 +146,23 @@ test.each([
   ])
   expect(await lookUp(code)).toMatchObject({ status: 'unsold', balance: 0 })
   expect((await get(`/${id}/history`)).history.at(-1)).toMatchObject({ type: 'sale', amount })
+})
+
+test('a voucher pays for another one only once somebody has bought it', async () => {
+  const { generate, push, lookUp } = await voucherShop()
+  const [first] = await generate(1)
+  const [second] = await generate(1)
+  const [third] = await generate(1)
+  const paidBy = ({ code }: GiftVoucher) => ({
+    ...{ items: [], total_amount: 1000, payment_method: 'gift_voucher' },
+    gift_vouchers: [{ code, amount: 1000 }],
+  })
+  const { conflicts } = await push([selling(second.code, {}, paidBy(first))])
+  expect(conflicts).toMatchObject([{ message: expect.stringContaining('stays unsold') }])
+  expect(await lookUp(second.code)).toMatchObject({ status: 'unsold', balance: 0 })
+  const [card] = await generate(1)
+  expect((await push([selling(card.code), selling(third.code, {}, paidBy(card))])).conflicts).toEqual([])
+  expect(await lookUp(third.code)).toMatchObject({ status: 'active', balance: 1000 })
 })
 
 test('goods that came back pay for one voucher, however many bills name their exchange token', async () => {

@@ -56,6 +56,7 @@ export function offerCustomers({ offer, grant, localId }: Toolbox): void {
         const { customer_name } = await read()
         const payment_date = formatBusinessDateYmd(new Date(), at.timezone)
         await create('customer_payments', localId(request_key), { ...payment, customer_name, payment_date })
+        await records.finish()
         return pick(await read(), SHOWN)
       })
     },

@@ -63,7 +63,7 @@ export const customers: Effects = {
     const isNumberMoved = keys[0] !== keys[1] || before.deleted_at !== after.deleted_at
     if (isNumberMoved) await settleCustomersOf(records, await unlinkedSales(records, keys))
     if (isNumberMoved || before.opening_balance !== after.opening_balance)
-      await settleCustomers(records, [after.id])
+      records.postpone(settleCustomers, [after.id])
   },
 }
 
@@ -81,7 +81,7 @@ async function linkSales(records: RecordWriter, keys: string[]): Promise<void> {
 async function settleCustomersOf(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
   const ids = rows.map(row => row.customer_id).filter(isServerId)
   const holders = await phoneHolders(records, rows.map(unlinkedPhoneKey))
-  await settleCustomers(records, [...new Set([...ids.map(Number), ...holders.values()])])
+  records.postpone(settleCustomers, [...ids.map(Number), ...holders.values()])
 }
 
 /** Works out what these customers owe from all their bills and payments. */

@@ -33,8 +33,8 @@ export interface Effects {
   create?(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]>
   /** The reads that `create` begins with, where every moment counts. */
   readsOfCreate?(queries: Queries, businessId: number, rows: Fields[]): Promise<unknown>
-  /** What speaks against a new record that could not be refused. Asked again when its create comes again. */
-  conflictOf?(queries: Queries, created: ShopRecord): Promise<Conflict | undefined>
+  /** What speaks against each new record, where it could not be refused. Asked again when its create comes again. */
+  conflictsOf?(queries: Queries, created: readonly ShopRecord[]): Promise<(Conflict | undefined)[]>
   /** What staff must hear of an edit, where two tills did what only one may do. Asked again when it comes again. */
   clashOf?(record: ShopRecord, changes: Fields, records: RecordWriter): Promise<Clash> | Clash
   /** What is stored of an edit; `deleted_at` among the changes deletes. Null: what is stored stands against it. */

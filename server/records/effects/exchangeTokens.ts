@@ -10,7 +10,7 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import { hasDebtor, readTokens } from '../../vouchers/bookVouchers'
 import { awaitReferences, findByLocalIds } from '../localIds'
-import { findRecord, type RecordRow, toRecord } from '../read'
+import { findRecord, findRecords, type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
@@ -21,75 +21,72 @@ import {
   markExchanged,
   productsOf,
   ROUNDED_CENTS,
-  refundsUpTo,
+  readGoods,
+  readReturnedBill,
   returnedCents,
-  tokensUpTo,
 } from './returns'
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
   (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
+
+/** A bill with all by which a token for its goods is judged. */
+async function readSoldBill(records: RecordWriter, businessId: number, saleId: unknown) {
+  const sale = isServerId(saleId) && (await findRecord(records, 'sales', businessId, Number(saleId)))
+  if (!sale) return undefined
+  const isSold =
+    isReportableSale(sale) &&
+    (creditCentsOf(sale) <= 0 || (await hasDebtor(records, sale))) &&
+    (await liesInDrawer(records, sale))
+  const goods = await readGoods(records, businessId, sale.id)
+  const handedIn = await readTokens(records, businessId, [{ ...sale, items: goods.lines }])
+  return { sale, isSold, handedIn, ...goods }
+}
+
+type SoldBill = NonNullable<Awaited<ReturnType<typeof readSoldBill>>>
 
 /**
  * Tills take a token for goods and cash as soon as it has the id of its bill. It gets that when the goods that came back
  * are on the bill at that price, and no other token or refund has them: an edit may bring them later, and for what somebody
  * has made up it waits for ever.
  */
-async function fitToBill(
-  records: RecordWriter,
-  token: Pick<ShopRecord, 'business_id'> & Fields,
-): Promise<Fields> {
-  const { business_id, sale_id, amount, exchange_value, paid_amount } = token
-  const sale = isServerId(sale_id) && (await findRecord(records, 'sales', business_id, Number(sale_id)))
-  if (!sale) return { sale_id: null }
-  const isSold =
-    isReportableSale(sale) &&
-    (creditCentsOf(sale) <= 0 || (await hasDebtor(records, sale))) &&
-    (await liesInDrawer(records, sale))
+function fitToBill(token: Fields, bill: SoldBill | undefined): Fields {
+  if (!bill) return { sale_id: null }
+  const { sale, refunds, lines } = bill
   const waiting = { sale_id: null, local_sale_id: sale.local_id }
-  if (!isSold) return waiting
+  if (!bill.isSold) return waiting
+  const { amount, exchange_value, paid_amount } = token
   const asked = Math.max(
     ...[amount, exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
   )
-  const latest = { ...sale, id: Number.MAX_SAFE_INTEGER }
-  const refunded = await refundsUpTo(records, latest, sale.id)
-  const others = (await tokensUpTo(records, latest, sale.id)).filter(({ id }) => id !== token.id)
-  const back = [...refunded, ...[...others, token].flatMap(productsOf)]
-  const items = await linesOfSale(records, business_id, sale.id)
-  const isWorthIt = asked <= returnedCents(token, items, back) + ROUNDED_CENTS
-  if (!isWorthIt || !isWithinBill(asked, sale, items, { refunded, others })) return waiting
-  const told = readCents(paid_amount ?? amount ?? exchange_value)
-  return { ...(await paidFor(records, sale, items, { asked, told })) }
+  const others = bill.tokens.filter(({ id }) => id !== token.id)
+  const back = [...refunds, ...others.flatMap(productsOf)]
+  // What is worth nothing needs no look at all that came back.
+  const isWorthIt = asked <= ROUNDED_CENTS || asked <= returnedCents(token, lines, back) + ROUNDED_CENTS
+  if (!isWorthIt || !isWithinBill(asked, { ...bill, tokens: others })) return waiting
+  return { ...paidFor(bill, { asked, told: readCents(paid_amount ?? amount ?? exchange_value) }) }
 }
 
 /** The goods of a bill come back once, also where an edit has given them another name since. */
-function isWithinBill(
-  asked: number,
-  sale: ShopRecord,
-  items: ShopRecord[],
-  { refunded, others }: Record<'refunded' | 'others', readonly Fields[]>,
-): boolean {
+function isWithinBill(asked: number, { sale, lines: items, refunds, tokens: all }: SoldBill): boolean {
   const worthOf = (lines: readonly Fields[]) =>
     sumOf(lines, ({ line_total }) => Math.max(0, readCents(line_total)))
-  const tokens = others.filter(({ status }) => status !== 'cancelled')
+  const tokens = all.filter(({ status }) => status !== 'cancelled')
   const earlier =
-    worthOf(refunded) + sumOf(tokens, ({ amount, exchange_value }) => readCents(amount ?? exchange_value))
+    worthOf(refunds) + sumOf(tokens, ({ amount, exchange_value }) => readCents(amount ?? exchange_value))
   // A refund gives back the tax, too.
   const sold = [sale, Object(sale.original_bill_data)].flatMap(({ items: lines = items, total_amount }) => [
     worthOf(readStoredList(lines)),
     readCents(total_amount),
   ])
-  return earlier + asked <= Math.max(...sold) + ROUNDED_CENTS * (tokens.length + refunded.length + 1)
+  return earlier + asked <= Math.max(...sold) + ROUNDED_CENTS * (tokens.length + refunds.length + 1)
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */
-async function paidFor(
-  records: RecordWriter,
-  sale: ShopRecord,
-  items: ShopRecord[],
+function paidFor(
+  { sale, lines: items, handedIn }: SoldBill,
   { asked, told }: { asked: number; told: number },
 ) {
-  const handedIn = await readTokens(records, sale.business_id, [{ ...sale, items }])
   const lines = items.filter(line => !isBillExchangeReturnLine(line) || handedIn.has(String(sourceOf(line))))
   const origins = [...handedIn].flatMap(([id, { token }]) =>
     token.paid_by ? [[id, originOfToken(token)] as const] : [],
@@ -109,7 +106,10 @@ export async function refitTokens(records: RecordWriter, sale: ShopRecord): Prom
         and data->>'status' = 'pending' and deleted_at is null`,
     [sale.business_id, String(sale.id)],
   )
-  for (const row of rows) await fitAndWait(records, toRecord<'exchange_tokens'>(row))
+  await fitAndWait(
+    records,
+    rows.map(row => toRecord<'exchange_tokens'>(row)),
+  )
 }
 
 /** The drawer of these bills has arrived only now. */
@@ -120,17 +120,36 @@ export async function fitWaitingTokens(records: RecordWriter, sales: readonly Sh
         and data->>'sale_id' is null and data->>'status' = 'pending' and deleted_at is null`,
     [sales[0]?.business_id, [...ids.keys()]],
   )
-  for (const token of rows.map(row => toRecord<'exchange_tokens'>(row)))
-    await fitAndWait(
-      records,
-      await records.update('exchange_tokens', token, { sale_id: ids.get(String(token.local_sale_id)) }),
-    )
+  const tokens = rows.map(row => toRecord<'exchange_tokens'>(row))
+  const named = tokens.map(token => ({ ...token, sale_id: ids.get(String(token.local_sale_id)) }))
+  await fitAndWait(records, named)
 }
 
-async function fitAndWait(records: RecordWriter, token: ShopRecord): Promise<void> {
-  const record = await records.update('exchange_tokens', token, await fitToBill(records, token))
-  await markExchanged(records, record, await billIdOf(records, record))
-  await awaitReferences(records, [{ kind: 'exchange_tokens', record }])
+/** Their bills have arrived, or were edited. */
+const fitNamed = async (records: RecordWriter, ids: number[]) =>
+  fitAndWait(records, await findRecords(records, 'exchange_tokens', records.businessIds[0] ?? 0, ids))
+
+/** Each bill is read once for all of its tokens. */
+async function fitAndWait(records: RecordWriter, tokens: readonly ShopRecord[]): Promise<void> {
+  for (const saleId of new Set(tokens.map(token => token.sale_id))) {
+    const ofBill = tokens.filter(token => token.sale_id === saleId)
+    const [{ business_id } = { business_id: 0 }] = ofBill
+    const bill = await readSoldBill(records, business_id, saleId)
+    const updates = ofBill.map(record => {
+      const changes: Fields = { sale_id: saleId, ...fitToBill(record, bill) }
+      if (bill) {
+        bill.tokens = bill.tokens.filter(({ id }) => id !== record.id)
+        if (changes.sale_id) bill.tokens.push({ ...record, ...changes })
+      }
+      return { record, changes }
+    })
+    const fitted = await records.updateAll('exchange_tokens', updates)
+    if (bill) await markExchanged(records, fitted, bill.lines)
+    await awaitReferences(
+      records,
+      fitted.map(record => ({ kind: 'exchange_tokens', record })),
+    )
+  }
 }
 
 /** A bill that gives back the value of a token has spent it, whatever its device says of the token. */
@@ -177,19 +196,27 @@ export const exchangeTokens: Effects = {
     const tokens = []
     for (const row of rows) {
       const status = ['completed', 'cancelled'].includes(String(row.status)) ? row.status : 'pending'
-      const fitted = status === 'cancelled' ? { sale_id: null } : await fitToBill(records, row)
-      tokens.push({ ...row, status, ...fitted })
+      const bill =
+        status === 'cancelled' ? undefined : await readSoldBill(records, row.business_id, row.sale_id)
+      tokens.push({ ...row, status, ...fitToBill(row, bill) })
     }
     const created = await records.createAll(tokens)
-    for (const token of created)
-      if (token.status !== 'cancelled') await markExchanged(records, token, await billIdOf(records, token))
+    for (const token of created.filter(({ status }) => status !== 'cancelled')) {
+      const lines = await linesOfSale(records, token.business_id, await billIdOf(records, token))
+      await markExchanged(records, [token], lines)
+    }
     return created
   },
   async afterChange(records, before, after) {
-    if (before.sale_id !== after.sale_id) await fitAndWait(records, after)
+    if (before.sale_id !== after.sale_id) records.postpone(fitNamed, [after.id])
   },
-  async conflictOf(records, token) {
-    return findOverReturn(records, token, await billIdOf(records, token), productsOf(token), !token.sale_id)
+  async conflictsOf(records, tokens) {
+    const conflicts = []
+    for (const token of tokens) {
+      const bill = await readReturnedBill(records, token.business_id, await billIdOf(records, token))
+      conflicts.push(findOverReturn(bill, token, productsOf(token), !token.sale_id))
+    }
+    return conflicts
   },
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
     if (status !== 'completed' || !second || second === first) return undefined

@@ -35,7 +35,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
       return sales
     },
     readsOfCreate: readsOfSales,
-    conflictOf: findVoucherConflict,
+    conflictsOf: async (_records, sales) => sales.map(findVoucherConflict),
     change: changeSale,
     clashOf: async (...edit) => (await clashOfEdits(...edit)) ?? clashWithVouchers(...edit),
     async afterChange(records, before, after) {

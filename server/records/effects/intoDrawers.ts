@@ -1,5 +1,6 @@
 import { creditCentsOf } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { readCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
 import {
@@ -9,8 +10,12 @@ import {
   registerRefsOf,
   wasSoldAtRegister,
 } from '../../../common/register/registers'
+import { splitPaymentAmount } from '../../../common/sale/classification'
+import { ORDER_BILL_ID } from '../../../common/shop/orders'
+import { hasPermission } from '../../../common/staff/permissions'
 import { plainText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
+import { findMemberById } from '../../accounts/rights'
 import { type RecordRow, toRecord } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
@@ -46,15 +51,21 @@ async function putIntoDrawer(
   found: Map<string, ShopRecord[]>,
 ): Promise<void> {
   const names = registerRefsOf(row)
+  const putInto = (drawer: ShopRecord | undefined) =>
+    Object.assign(row, applyRegisterNumberToRow(null, { ...row, ...namesOf(drawer) }))
+  if (names.length === 0) {
+    putInto(await findOwnDrawer(records, row))
+    return
+  }
   const number = extractRegisterNumber(row) ?? ''
   const isNamed =
     /^REG-[\w-]+$/i.test(number) && REGISTER_FIELDS.every(name => !row[name] || row[name] === number)
   const isOld = getApiDateTimeMs(row.created_at) < records.time.getTime() - DAY_MS
-  if (names.length === 0 || (isNamed && !isOld)) return
+  if (isNamed && !isOld) return
   const key = `${row.branch_id} ${names}`
   const registers = found.get(key) ?? (await findNamed(records, row, names))
   found.set(key, registers)
-  if (!isNamed) Object.assign(row, applyRegisterNumberToRow(null, { ...row, ...namesOf(registers[0]) }))
+  if (!isNamed) putInto(registers[0])
   // Older registers may share a number. One that is still on its way was opened lately, too.
   const openedMs = Math.min(
     ...registers.map(({ opened_at }) => getApiDateTimeMs(opened_at)),
@@ -66,6 +77,38 @@ async function putIntoDrawer(
 
 const namesOf = (register: ShopRecord | undefined) =>
   register && { register_number: extractRegisterNumber(register) }
+
+/**
+ * Tills name the drawer of their cash. Where a bill or payment lacks it, the money lies in the open one of whoever took it:
+ * nobody would miss it else.
+ */
+async function findOwnDrawer(records: RecordWriter, row: NewRow & Fields): Promise<ShopRecord | undefined> {
+  if (!(await isTakenAtTill(records, row))) return undefined
+  const takers = [row.cashier_id, row.created_by, row.sent_by].filter(isServerId).map(String)
+  const rows = await records.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and branch_id = $2 and deleted_at is null
+        and data->>'status' is distinct from 'closed' and coalesce(data->>'closed_at', '') in ('', 'null')
+        and (data->>'cashier_id' = any($3) or data->>'created_by' = any($3))
+      order by array_position($3, data->>'cashier_id'), id desc`,
+    [row.business_id, row.branch_id, takers],
+  )
+  const takenMs = getApiDateTimeMs(row.created_at)
+  return rows
+    .map(one => toRecord<'cash_registers'>(one))
+    .find(({ opened_at }) => takenMs >= getApiDateTimeMs(opened_at) - DAY_MS)
+}
+
+async function isTakenAtTill(records: RecordWriter, row: NewRow & Fields): Promise<boolean> {
+  const { cash = 0 } = splitPaymentAmount(row.payment_method, row.total_amount ?? row.amount)
+  if (cash === 0 || readCents(row.total_amount ?? row.amount) < 0) return false
+  // A device may give back the bill of an online order, whose money no till has taken.
+  if (row.kind === 'sales') return !row.local_id?.startsWith(ORDER_BILL_ID)
+  if (row.kind !== 'customer_payments') return false
+  // In the office it may go elsewhere.
+  const maker = await findMemberById(records, Number(row.created_by), row.business_id)
+  return !maker || !hasPermission(maker.role, maker.grants, 'customers', 'add_payment')
+}
 
 /**
  * Tills sell into an open drawer only, so whoever makes up a bill of none has paid nothing. What another till has opened

@@ -50,6 +50,20 @@ test('an installment stays paid, is deducted once, and a cancelled loan stays ca
   ])
 })
 
+test('a loan with more installments than anybody pays is refused, at once or bit by bit', async () => {
+  const { push, stored } = await pushingShop()
+  const send = (action: 'create' | 'update', local_id: string, name: string, count: number) => {
+    const repayments = Array.from({ length: count }, (_, at) => ({ id: `${name}${at}`, status: 'paid' }))
+    const data = { employee_id: 1, principal_amount: 1, repayments }
+    return push([{ entity: 'employee_loan', action, local_id, data }])
+  }
+  const refused = [{ error: 'A loan can have at most 3,000 installments.' }]
+  expect(await send('create', 'long', 'a', 3001)).toMatchObject({ errors: refused })
+  expect(await send('create', 'loan', 'a', 2000)).toMatchObject({ errors: [] })
+  expect(await send('update', 'loan', 'b', 2000)).toMatchObject({ errors: refused })
+  expect(await stored('employee_loans')).toMatchObject([{ repayments: { length: 2000 } }])
+})
+
 test('a payment of one cent stands for no installment', async () => {
   const { push, stored } = await pushingShop()
   const cent = { loan_local_id: 'loan', repayment_id: 'inst1', advance_payment: 0.01 }

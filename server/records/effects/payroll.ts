@@ -1,7 +1,9 @@
 import { readCents } from '../../../common/money'
-import { isCancelled, isPaid, mergeLoan, scheduleOf } from '../../../common/payroll/loans'
+import { isCancelled, isPaid, MOST_INSTALLMENTS, mergeLoan, scheduleOf } from '../../../common/payroll/loans'
 import type { LoanFields, Repayment } from '../../../common/records/fields/payroll'
 import { isServerId } from '../../../common/records/ids'
+import { readStoredList } from '../../../common/text/storedJson'
+import { Refusal } from '../../http/refusal'
 import { findByLocalIds } from '../localIds'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
@@ -25,18 +27,34 @@ async function withPaymentIds(records: RecordWriter, businessId: number, rows: R
   }))
 }
 
+/** Splitting adds some to those that a loan starts with. */
+const MOST_ROWS = 5 * MOST_INSTALLMENTS
+
+/** Every edit compares them, and every device gets them all. */
+function refuseTooMany(rows: readonly unknown[], stored: readonly unknown[] = []): void {
+  if (rows.length > Math.max(MOST_ROWS, stored.length))
+    throw new Refusal(422, `A loan can have at most ${MOST_ROWS.toLocaleString()} installments.`)
+}
+
 export const loans: Effects = {
+  create(records, rows) {
+    for (const row of rows) refuseTooMany(readStoredList(termsOf(row).repayments))
+    return records.createAll(rows)
+  },
   async change(records, loan, changes) {
     const merged = mergeLoan(termsOf(loan), termsOf(changes))
+    refuseTooMany(merged.repayments, readStoredList(termsOf(loan).repayments))
     const repayments = await withPaymentIds(records, loan.business_id, merged.repayments)
     return { ...changes, ...merged, repayments }
   },
   clashOf(loan, changes) {
     if (!changes.repayments) return undefined
-    const stored = scheduleOf(termsOf(loan)).filter(isPaid)
-    const twice = scheduleOf(termsOf(changes)).find(
-      row => isPaid(row) && stored.some(first => first.id === row.id && first.paid_at !== row.paid_at),
-    )
+    const paid = scheduleOf(termsOf(loan)).filter(isPaid)
+    const stored = new Map(paid.map(row => [row.id, row]))
+    const twice = scheduleOf(termsOf(changes)).find(row => {
+      const first = isPaid(row) && stored.get(row.id)
+      return first && first.paid_at !== row.paid_at
+    })
     return twice && `Loan installment #${twice.seq} was already paid on another device. It is deducted once.`
   },
 }

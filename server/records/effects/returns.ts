@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util'
 import { sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -7,12 +6,11 @@ import {
   type EarlierReturn,
   isBillExchangeReturnLine,
   isExchangedLine,
-  isReturnOf,
-  isSameGoods,
   lineValueCents,
   partOf,
   QUANTITY_ROUNDING,
   returnedQuantities,
+  returnFinder,
   soldQuantityOf,
 } from '../../../common/sale/returnValue'
 import {
@@ -34,13 +32,20 @@ async function findSaleLine(
   records: RecordWriter,
   data: Fields,
   place: Place,
+  known = new Map<unknown, ShopRecord[]>(),
 ): Promise<ShopRecord | undefined> {
   if (!hasCompleteSourceLine(data)) return undefined
-  const sales = await findAlike(records, 'sales', place, { sale_number: data.source_sale_number })
-  const lines = (await Promise.all(sales.map(sale => linesOfSale(records, sale.business_id, sale.id)))).flat()
+  const { source_sale_number: sale_number } = data
+  const lines = known.get(sale_number) ?? (await linesOfNumber(records, place, sale_number))
+  known.set(sale_number, lines)
   const source = data.source_line as SourceLine // `hasCompleteSourceLine` has looked at it
   const [line, another] = lines.filter(candidate => saleLineMatchesSnapshot(candidate, source))
   return another ? undefined : line
+}
+
+async function linesOfNumber(records: RecordWriter, place: Place, sale_number: unknown) {
+  const sales = await findAlike(records, 'sales', place, { sale_number })
+  return (await Promise.all(sales.map(sale => linesOfSale(records, sale.business_id, sale.id)))).flat()
 }
 
 export async function linesOfSale(
@@ -59,6 +64,7 @@ export async function linesOfSale(
 /** Refunded lines name their refund and the line that was sold; until both are here, the device keeps them. */
 async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
   const items: NewRow[] = []
+  const known = new Map<unknown, ShopRecord[]>()
   for (const row of rows) {
     const refund = isServerId(row.refund_id)
       ? await findRecord(records, 'refunds', row.business_id, Number(row.refund_id))
@@ -66,7 +72,7 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
     if (!refund)
       throw new Refusal(409, `Refund with local_id ${row.local_refund_id ?? row.refund_id} not found`)
     const place = { business_id: row.business_id, branch_id: refund.branch_id }
-    const line = isServerId(row.sale_item_id) ? undefined : await findSaleLine(records, row, place)
+    const line = isServerId(row.sale_item_id) ? undefined : await findSaleLine(records, row, place, known)
     const sale_item_id = line?.id ?? row.sale_item_id ?? null
     if (!isServerId(sale_item_id) && (sale_item_id || row.local_sale_item_id))
       throw new Refusal(409, 'Could not resolve sale_item_id')
@@ -88,25 +94,23 @@ async function saleIdOf(records: Queries, item: ShopRecord): Promise<unknown> {
   return line?.sale_id
 }
 
+type Reference = Pick<ShopRecord, 'business_id' | 'id'>
+
 /** What had been refunded of a bill once this record was stored. */
-export async function refundsUpTo(
-  records: Queries,
-  last: ShopRecord,
-  saleId: unknown,
-): Promise<EarlierReturn[]> {
-  const rows = await records.query<{ data: Fields }>(
-    `select item.data from sale_items line
+async function refundsUpTo(records: Queries, last: Reference, saleId: unknown): Promise<EarlierReturn[]> {
+  const rows = await records.query<{ id: number; data: Fields }>(
+    `select item.id, item.data from sale_items line
        join refund_items item on item.business_id = $1 and item.data->>'sale_item_id' = line.id::text
       where line.business_id = $1 and line.data->>'sale_id' = $2 and item.deleted_at is null and item.id <= $3`,
     [last.business_id, String(saleId), last.id],
   )
-  return rows.map(({ data }) => data)
+  return rows.map(({ id, data }) => ({ ...data, id }))
 }
 
 export const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
 
 /** The exchange tokens of a bill once this record was stored. */
-export async function tokensUpTo(queries: Queries, last: ShopRecord, saleId: unknown): Promise<Fields[]> {
+async function tokensUpTo(queries: Queries, last: Reference, saleId: unknown): Promise<Fields[]> {
   const rows = await queries.query<{ id: number; data: Fields }>(
     `select id, data from exchange_tokens
       where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null and id <= $3`,
@@ -125,30 +129,55 @@ export async function returnsUpTo(
   return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(productsOf)]
 }
 
+/** The lines of a bill and all that came back of it, each with its id: read once for all tokens of the bill. */
+export async function readGoods(records: Queries, business_id: number, saleId: unknown) {
+  const latest = { business_id, id: Number.MAX_SAFE_INTEGER }
+  return {
+    lines: await linesOfSale(records, business_id, saleId),
+    refunds: await refundsUpTo(records, latest, saleId),
+    tokens: await tokensUpTo(records, latest, saleId),
+  }
+}
+
+/** What had come back of these goods before the refund or token of that id. */
+export function returnsBefore(
+  { refunds, tokens }: Pick<Awaited<ReturnType<typeof readGoods>>, 'refunds' | 'tokens'>,
+  id: number,
+): EarlierReturn[] {
+  const isEarlier = (one: Fields) => Number(one.id) < id
+  return [...refunds.filter(isEarlier), ...tokens.filter(isEarlier).flatMap(productsOf)]
+}
+
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
   `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
+
+/** A bill with all that is asked of what came back of it: read once for many of them. */
+export async function readReturnedBill(records: Queries, businessId: number, saleId: unknown) {
+  const sale = isServerId(saleId) && (await findRecord(records, 'sales', businessId, Number(saleId)))
+  if (!sale) return undefined
+  const replaced = await linesOfSale(records, businessId, sale.id, 'replaced')
+  return { sale, replaced, ...(await readGoods(records, businessId, sale.id)) }
+}
 
 /**
  * Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. The
  * goods of a token that `waits` for its bill don't count yet.
  */
-export async function findOverReturn(
-  records: Queries,
+export function findOverReturn(
+  bill: Awaited<ReturnType<typeof readReturnedBill>>,
   created: ShopRecord,
-  saleId: unknown,
   goods: readonly EarlierReturn[],
   waits = false,
-): Promise<Conflict | undefined> {
-  const sale = isServerId(saleId) && (await findRecord(records, 'sales', created.business_id, Number(saleId)))
-  if (!sale) return undefined
-  const replaced = await linesOfSale(records, sale.business_id, sale.id, 'replaced')
-  if (goods.some(one => replaced.some(line => isReturnOf(line, one))))
+): Conflict | undefined {
+  if (!bill) return undefined
+  const { sale, lines } = bill
+  if (isAnyNamed(bill.replaced, goods))
     return { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
-  const lines = await linesOfSale(records, sale.business_id, sale.id)
-  const earlier = await returnsUpTo(records, created, sale.id)
+  const earlier = returnsBefore(bill, created.id + 1)
   const returned = returnedQuantities(lines, waits ? [...earlier, ...goods] : earlier)
+  const positionOf = positionsIn(lines)
   for (const one of goods) {
-    const position = positionOf(lines, one)
+    const position = positionOf(one)
     const line = lines[position]
     const sold = line ? soldQuantityOf(line) : 0
     const back = returned[position] ?? readNumber(one.quantity) ?? 0
@@ -167,13 +196,13 @@ export async function findOverReturn(
 export const ROUNDED_CENTS = 100
 
 /**
- * What the goods of a token cost on their bill, as far as nothing else among `all` that came back was the same ones. Where
+ * What the goods of a token cost on their bill, as far as they are not the same ones as what came back `before` it. Where
  * no line is named, the dearest come back first: one piece of several prices pays for one exchange.
  */
 export function returnedCents(
   token: Fields,
   lines: readonly ShopRecord[],
-  all: readonly EarlierReturn[],
+  before: readonly EarlierReturn[],
 ): number {
   const priceOf = (line: ShopRecord) => lineValueCents(line) / soldQuantityOf(line)
   const dearestFirst = [...lines].sort((a, b) => priceOf(b) - priceOf(a))
@@ -184,22 +213,26 @@ export function returnedCents(
       return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, returned[position] ?? 0)))
     })
   }
-  const others = [...all]
-  for (const one of productsOf(token)) {
-    const position = others.findIndex(other => isDeepStrictEqual(other, one))
-    if (position >= 0) others.splice(position, 1)
-  }
-  return worthOf(all) - worthOf(others)
+  return worthOf([...before, ...productsOf(token)]) - worthOf(before)
 }
 
 export const refundItems: Effects = {
   create: createRefundItems,
-  conflictOf: async (records, item) => findOverReturn(records, item, await saleIdOf(records, item), [item]),
+  async conflictsOf(records, items) {
+    const bills = new Map<unknown, Awaited<ReturnType<typeof readReturnedBill>>>()
+    const conflicts = []
+    for (const item of items) {
+      const saleId = await saleIdOf(records, item)
+      if (!bills.has(saleId)) bills.set(saleId, await readReturnedBill(records, item.business_id, saleId))
+      conflicts.push(findOverReturn(bills.get(saleId), item, [item]))
+    }
+    return conflicts
+  },
 }
 
 /** What was sold changes with its bill, which keeps what stood there. */
 export const saleLines: Effects = {
-  find: findSaleLine,
+  find: (records, data, place) => findSaleLine(records, data, place),
   create: async () => {
     throw new Refusal(409, 'The lines of a bill are stored with it')
   },
@@ -210,25 +243,34 @@ export const saleLines: Effects = {
 /** Tills take nothing more back of a line whose goods have a token. */
 export async function markExchanged(
   records: RecordWriter,
-  token: ShopRecord,
-  saleId: unknown,
+  tokens: readonly ShopRecord[],
+  lines: readonly ShopRecord[],
 ): Promise<void> {
-  const lines = await linesOfSale(records, token.business_id, saleId)
-  const taken = productsOf(token).map(one => lines[positionOf(lines, one)])
-  const changes = { is_exchange: true, exchange_token_id: token.token_id }
+  const positionOf = positionsIn(lines)
+  const taken = new Map<ShopRecord | undefined, unknown>()
+  for (const token of tokens)
+    for (const one of productsOf(token)) {
+      const line = lines[positionOf(one)]
+      taken.set(line, taken.get(line) ?? token.token_id)
+    }
   await records.updateAll(
     'sale_items',
     lines
       // What was handed in keeps the token that it was paid with.
-      .filter(line => taken.includes(line) && !isExchangedLine(line) && !isBillExchangeReturnLine(line))
-      .map(record => ({ record, changes })),
+      .filter(line => taken.has(line) && !isExchangedLine(line) && !isBillExchangeReturnLine(line))
+      .map(record => ({ record, changes: { is_exchange: true, exchange_token_id: taken.get(record) } })),
   )
 }
 
-/** Older tills name no line. */
-function positionOf(lines: readonly ShopRecord[], one: EarlierReturn): number {
-  const own = lines.findIndex(line => isReturnOf(line, one))
-  return own >= 0 ? own : lines.findLastIndex(line => isSameGoods(line, one))
+export const isAnyNamed = (lines: readonly ShopRecord[], returns: readonly EarlierReturn[]) => {
+  const { namedBy } = returnFinder(lines.map(line => ({ line })))
+  return returns.some(one => namedBy(one).length > 0)
+}
+
+function positionsIn(lines: readonly ShopRecord[]): (one: EarlierReturn) => number {
+  const { namedBy, alike } = returnFinder(lines.map((line, position) => ({ line, position })))
+  // Older tills name no line.
+  return one => (namedBy(one)[0] ?? alike(one).at(-1))?.position ?? -1
 }
 
 /**
@@ -240,20 +282,22 @@ async function markRefunded(records: RecordWriter, last: ShopRecord, saleId: unk
   if (!sale) return
   const lines = await linesOfSale(records, sale.business_id, sale.id)
   const refunded = returnedQuantities(lines, await refundsUpTo(records, last, sale.id))
-  const whole = lines.filter((line, position) => {
-    const back = refunded[position] ?? 0
-    return !line.is_refund && back > 0 && back >= soldQuantityOf(line) - QUANTITY_ROUNDING
-  })
-  if (whole.length === 0) return
+  const whole = new Set(
+    lines.filter((line, position) => {
+      const back = refunded[position] ?? 0
+      return !line.is_refund && back > 0 && back >= soldQuantityOf(line) - QUANTITY_ROUNDING
+    }),
+  )
+  if (whole.size === 0) return
   const changes = { is_refund: true }
   await records.updateAll(
     'sale_items',
-    whole.map(record => ({ record, changes })),
+    [...whole].map(record => ({ record, changes })),
   )
 
   const sold = lines.filter(
     line => !isExchangeReturn(line as Fields) && !isRefundLine({ item_code: line.item_code }),
   )
-  if (!sale.is_refund && sold.every(line => line.is_refund || whole.includes(line)))
+  if (!sale.is_refund && sold.every(line => line.is_refund || whole.has(line)))
     await records.updateAll('sales', [{ record: sale, changes }])
 }

@@ -167,13 +167,22 @@ async function answersOf(
   created: Set<ShopRecord>,
 ): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
-  for (const change of changes) {
+  const all = changes.map(change => {
     const record = stored.get(change)
     if (!record) throw new Error(`A new record of ${change.kind} was not stored.`)
+    return { change, record }
+  })
+  const kind = changes[0]?.kind
+  const conflicts =
+    kind &&
+    (await EFFECTS[kind]?.conflictsOf?.(
+      records,
+      all.map(({ record }) => record),
+    ))
+  for (const [index, { change, record }] of all.entries()) {
     const newFields = await newFieldsOf(records, change.kind, record)
     const conflict =
-      (await EFFECTS[change.kind]?.conflictOf?.(records, record)) ??
-      (created.has(record) ? undefined : findOtherSum(change, record, personId))
+      conflicts?.[index] ?? (created.has(record) ? undefined : findOtherSum(change, record, personId))
     outcomes.push(applied(change.sent, { newId: record.id, newFields, conflict }))
   }
   return outcomes

@@ -4,7 +4,7 @@ import { hire } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { HOSTILE_VALUES, withHostile } from '../../testingHostile'
 import type { PushAnswer } from './outcome'
-import { pushingShop, sale } from './testing'
+import { pushingShop, type Sent, sale } from './testing'
 
 test('a hostile change holds up no sale beside it, and leaves stock and figures readable', {
   timeout: 60_000,
@@ -56,6 +56,53 @@ test('a hostile change holds up no sale beside it, and leaves stock and figures 
   await push([sale(soap, 1)])
   const today = await owner.call('GET', '/api/v1/sales/today-all-branches')
   expect(today.status).toBe(200)
+})
+
+const many = <T>(count: number, make: (index: number) => T) =>
+  Array.from({ length: count }, (_, at) => make(at))
+
+// Each took longer than the one before it, and all shops wait for the same processor.
+test('long lists of goods that came back are worked through in a moment', { timeout: 20_000 }, async () => {
+  const { push, stored } = await pushingShop()
+  const goods = (bill: string) =>
+    many(1000, at => ({ local_id: `${bill}-${at}`, product_name: `p${at}`, quantity: 1, line_total: 1 }))
+  const bill = sale(0, 1, { total_amount: 1000, items: goods('sold') })
+  await push([bill])
+  const token = (token_id: string, products: object[]): Sent => ({
+    entity: 'exchange_token',
+    action: 'create',
+    local_id: token_id,
+    data: { token_id, local_sale_id: bill.local_id, amount: products.length === 1 ? 1 : 0, products },
+  })
+  await push(
+    many(15, at => token(`one-${at}`, [{ local_sale_item_id: `sold-${at}`, quantity: 1, line_total: 1 }])),
+  )
+  await push(
+    many(6, at =>
+      token(
+        `all-${at}`,
+        many(2000, k => ({ product_name: `p${k}`, quantity: 0, at })),
+      ),
+    ),
+  )
+  await push([{ ...bill, action: 'update', data: { items: goods('edited') } }])
+  expect(await stored('exchange_tokens')).toHaveLength(21)
+})
+
+test('the refund of a long bill reads it once, not once for each line', { timeout: 20_000 }, async () => {
+  const { push, stored } = await pushingShop()
+  const line = { product_name: 'Soap', item_code: 'S', quantity: 1, unit_price: 1 }
+  const items = many(500, at => ({ ...line, local_id: `line-${at}`, line_total: at }))
+  const bill = sale(0, 1, { sale_number: 'LONG', items })
+  await push([bill, { entity: 'refund', action: 'create', local_id: 'refund', data: { amount: 1 } }])
+  const back = items.map(({ local_id, ...source_line }) => ({
+    entity: 'refund_item',
+    action: 'create' as const,
+    local_id: `back-${local_id}`,
+    data: { local_refund_id: 'refund', quantity: 1, source_sale_number: 'LONG', source_line },
+  }))
+  expect(await push(back)).toMatchObject({ errors: [], conflicts: [] })
+  expect((await stored('sale_items')).filter(({ is_refund }) => is_refund)).toHaveLength(500)
 })
 
 test('no PIN is hashed for somebody who may not set it', async () => {

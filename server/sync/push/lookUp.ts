@@ -31,7 +31,10 @@ export async function lookUpCreates(queries: Queries, session: Session, items: S
       const record = known.get(localId ?? '')
       if (!record || !localId || (record.branch_id ?? asked.branch_id) !== asked.branch_id) continue
       // Only the answer to its create tells staff what speaks against it: the device sends that again.
-      if (!isSentBy(record, session.person.id) || (await EFFECTS[kind]?.conflictOf?.(queries, record)))
+      if (
+        !isSentBy(record, session.person.id) ||
+        (await EFFECTS[kind]?.conflictsOf?.(queries, [record]))?.[0]
+      )
         continue
       const { id: server_id, sale_number } = record
       matches.push({

@@ -137,6 +137,21 @@ test('a print job reaches the person and the device that it names', async () => 
   expect(elsewhere.socket.waiting.filter(message => message.type === 'relay_change')).toEqual([])
 })
 
+test('print jobs without an end reach nobody, and keep no other one away', async () => {
+  const { till, office, other } = await openShop()
+  const command = { type: 'relay_change', entity: 'print_command', action: 'cash_open' }
+  const data = { target_user_id: other.caller.person.id }
+  till.socket.send({
+    ...command,
+    entity_id: 'endless',
+    data: { ...data, print_data: 'x'.repeat(31_000_000) },
+  })
+  till.socket.send({ type: 'ping' })
+  await till.socket.next('pong')
+  office.socket.send({ ...command, entity_id: 'short', data })
+  expect(await other.socket.next('relay_change')).toMatchObject({ entity_id: 'short' })
+})
+
 test('whoever loses his place hears no more, and a right that he loses is gone on all devices', async () => {
   const { database, business_id, branch_id, till, other } = await openShop()
   const [member] = await database.query<{ id: number }>(

@@ -34,6 +34,8 @@ export class Relays {
   constructor(
     private readonly database: Database,
     private readonly devices: ReadonlySet<StreamDevice>,
+    /** Whether somebody may send so many more letters to be printed. */
+    private readonly mayPrint: (who: string, letters: number) => boolean,
   ) {}
 
   async open(): Promise<void> {
@@ -53,11 +55,14 @@ export class Relays {
     const relay =
       message.entity === 'print_command' ? printRelay(device, message) : await changeRelay(device, message)
     if (!relay) return
+    const text = JSON.stringify(relay)
+    const sender = String(device.socket.session.person.id)
+    if (message.entity === 'print_command' && !this.mayPrint(sender, text.length)) return
     // Too long for a notice, and perhaps for another process.
     await this.database.query(
       `with new as (insert into relays (relay) values ($1) returning id)
        select pg_notify($2, id::text) from new`,
-      [JSON.stringify(relay), CHANNEL],
+      [text, CHANNEL],
     )
   }
 

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { acceptDevices, type Conversation, type DeviceSocket } from '../../accounts/deviceSockets'
+import { limitPerMinute } from '../../http/addressLimit'
 import type { Ground } from '../../http/ground'
 import { integrityMessages } from '../integrity/messages'
 import { type MessageHandlers, StreamDevice } from './device'
@@ -12,6 +13,9 @@ import { Snapshots } from './snapshots'
 /** Devices send the digests of all their rows at once to have them compared. */
 const MAX_MESSAGE_BYTES = 64_000_000
 
+/** Of one person in a minute: a hundred large labels, as pictures. Whom they reach can't work while he reads them. */
+const PRINTED_LETTERS = 30_000_000
+
 /** The socket over which a device gets its data first and then every change, and the files that go with it. */
 export async function streamRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
@@ -19,7 +23,7 @@ export async function streamRoutes(app: FastifyInstance, ground: Ground): Promis
 
   const devices = new Set<StreamDevice>()
   const feed = new Feed(database)
-  const relays = new Relays(database, devices)
+  const relays = new Relays(database, devices, limitPerMinute(app, PRINTED_LETTERS))
   app.addHook('onClose', async () => {
     feed.close()
     relays.close()
