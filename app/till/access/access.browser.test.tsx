@@ -313,6 +313,13 @@ test('after a close nobody counts for a second time what another till of the sam
   await openRegisterDialog().toBeVisible()
   await bulkUpsert('tables', [register(1, { cashier_id: 7 })])
   await expect.element(page.getByRole('radio', { name: /REG-1/ }), waiting).toHaveFocus()
+  // It is closed there, and the next one opened, before anybody looks at this till.
+  await bulkUpsert('tables', [
+    register(1, { cashier_id: 7, status: 'closed' }),
+    register(2, { cashier_id: 7 }),
+  ])
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('radio', { name: /REG-2/ }), waiting).toBeVisible()
 })
 
 test('on a new device the till asks for a PIN as soon as it has heard of one', async () => {

@@ -55,7 +55,8 @@ export async function takeDrawer(till: Till, register: RegisterSession): Promise
   if (current && current.register_number === register.register_number)
     return sellInto(till, current, 'Drawer selected successfully!')
   showTillFault('Register not found. Please open a register first.')
-  openNewRegister(till)
+  // It was closed since the list was drawn, and the next one may be open: counted once more, one drawer would be two.
+  await runPosSessionGate(till, till.getState().registerChange ? 'change' : 'enter')
 }
 
 /** Into which a till sold before somebody wanted a new register. */

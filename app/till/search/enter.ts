@@ -150,7 +150,6 @@ export function takeResult(till: Till, position: number): void {
 
 /** A product was chosen: it is sold, unless stock is being added. */
 export function takeProduct(till: Till, product: Product): void {
-  closeLayer(till, 'saleComplete')
   if (isAddingStock(till.getState())) void openStockOf(till, product)
   else addToCart(till, product)
 }

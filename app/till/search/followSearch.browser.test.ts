@@ -1,10 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { shop } from '../../auth/testing'
 import { productRow } from '../../data/products/testing'
+import { putOnTop } from '../cart/bill'
+import { productLine } from '../cart/newLines'
 import { catalogue } from '../catalogue/catalogue'
 import type { SaleOffer } from '../payment/saleOffer'
 import { openLayer } from '../screen/openLayers'
-import { createTillStore, setSearchText } from '../screen/tillStore'
+import { changeBill, createTillStore, setSearchText } from '../screen/tillStore'
 import { handleKeyboardEnter } from './enter'
 import { followSearch } from './followSearch'
 
@@ -62,4 +64,20 @@ test('a name typed in full marks its own card, not the first that contains it', 
   setSearchText(till, 'soap')
   handleKeyboardEnter(till)
   expect(till.getState().entry.resultFocus).toBe(1)
+})
+
+test('the payment before is over with the first article of the next bill, but not where it has failed', () => {
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(followSearch(till))
+  const { billId } = till.getState().bill
+  const putSoap = () => changeBill(till, bill => putOnTop(bill, productLine(productRow(1), null)))
+  for (const [paid, isLeft] of [
+    [billId, true],
+    ['former', false],
+  ] as const) {
+    changeBill(till, bill => ({ ...bill, lines: [] }))
+    openLayer(till, 'saleComplete', { billId: paid } as SaleOffer) // nothing else is asked of it
+    putSoap()
+    expect(till.getState().layers.length > 0).toBe(isLeft)
+  }
 })

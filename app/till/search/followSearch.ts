@@ -46,6 +46,12 @@ export function followSearch(till: Till): () => void {
     else timer = setTimeout(showResults, OPEN_AFTER_MS)
   }
 
+  const stopBill = till.subscribe(({ bill, layers }, former) => {
+    const offer = layers.find(({ name }) => name === 'saleComplete')
+    if (!offer || bill.lines.length === 0 || former.bill.lines.length > 0) return
+    // The next customer has his first article, unless the payment has failed and its bill is back.
+    if (Object(offer.data).billId !== bill.billId) closeLayer(till, 'saleComplete')
+  })
   const stopText = till.subscribe(({ entry, isPaying }, former) => {
     if (entry.searchText === former.entry.searchText) return
     clearTimeout(timer)
@@ -61,6 +67,7 @@ export function followSearch(till: Till): () => void {
   })
   return () => {
     clearTimeout(timer)
+    stopBill()
     stopText()
     stopCatalogue()
   }
