@@ -132,10 +132,29 @@ export async function returnsUpTo(
 /** The lines of a bill and all that came back of it, each with its id: read once for all tokens of the bill. */
 export async function readGoods(records: Queries, business_id: number, saleId: unknown) {
   const latest = { business_id, id: Number.MAX_SAFE_INTEGER }
+  const lines = await linesOfSale(records, business_id, saleId)
+  const tokens = await tokensUpTo(records, latest, saleId)
+  const inShort = shortener(lines)
   return {
-    lines: await linesOfSale(records, business_id, saleId),
+    lines,
     refunds: await refundsUpTo(records, latest, saleId),
-    tokens: await tokensUpTo(records, latest, saleId),
+    tokens: tokens.map((token): Fields => ({ ...token, products: inShort(productsOf(token)) })),
+  }
+}
+
+/** A token may name thousands of goods: only those on the bill count, in one sum for each line and for the same goods. */
+function shortener(lines: readonly ShopRecord[]) {
+  const { namedBy, alike } = returnFinder(lines.map(line => ({ line })))
+  return (products: readonly EarlierReturn[]): EarlierReturn[] => {
+    const sums = new Map<unknown, EarlierReturn>()
+    for (const one of products) {
+      const same = alike(one)
+      const key = namedBy(one)[0] ?? (same.length > 0 && same)
+      const former = sums.get(key)
+      const quantity = (readNumber(former?.quantity) ?? 0) + (readNumber(one.quantity) ?? 0)
+      if (key) sums.set(key, { ...(former ?? one), quantity })
+    }
+    return [...sums.values()]
   }
 }
 
