@@ -27,15 +27,20 @@ export async function lookUpCreates(queries: Queries, session: Session, items: S
     if (!(await findMember(queries, session, place.business_id))) continue
     const localIds = creates.flatMap(({ localId }) => localId ?? [])
     const known = await findByLocalIds(queries, kind, place.business_id, localIds)
-    for (const { sent, localId, place: asked } of creates) {
+    const found = creates.flatMap(({ sent, localId, place: { branch_id } }) => {
       const record = known.get(localId ?? '')
-      if (!record || !localId || (record.branch_id ?? asked.branch_id) !== asked.branch_id) continue
+      const isHis = record && isSentBy(record, session.person.id)
+      return isHis && localId && (record.branch_id ?? branch_id) === branch_id
+        ? { sent, localId, record }
+        : []
+    })
+    const conflicts = await EFFECTS[kind]?.conflictsOf?.(
+      queries,
+      found.map(({ record }) => record),
+    )
+    for (const [position, { sent, localId, record }] of found.entries()) {
       // Only the answer to its create tells staff what speaks against it: the device sends that again.
-      if (
-        !isSentBy(record, session.person.id) ||
-        (await EFFECTS[kind]?.conflictsOf?.(queries, [record]))?.[0]
-      )
-        continue
+      if (conflicts?.[position]) continue
       const { id: server_id, sale_number } = record
       matches.push({
         entity: sent.entity,
