@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { keepWindowDuring } from '../../foundation/askBeforeUnload'
 import { pickFiles } from '../../foundation/pickFiles'
 import { replaceLocalData } from '../../sync/service/replaceLocalData'
 import { Button } from '../../ui/controls/Button'
@@ -70,12 +71,8 @@ async function restore(chosen: File, { signal, onProgress }: Required<BackupStep
   const file = await readOfflineBackup(chosen, { signal, onProgress: share => onProgress(share * READING) })
   const lost = await changesLostBy(file)
   if (!(await askToRestore(lost))) return ''
-  const counts = await replaceLocalData(() =>
-    restoreOfflineBackup(file, lost, {
-      signal,
-      onProgress: share => onProgress(READING + share * (1 - READING)),
-    }),
-  )
+  const steps = { signal, onProgress: (share: number) => onProgress(READING + share * (1 - READING)) }
+  const counts = await replaceLocalData(() => keepWindowDuring(restoreOfflineBackup(file, lost, steps)))
   setTimeout(() => location.reload(), RELOAD_AFTER_MS)
   const total = Object.values(counts).reduce((sum, count) => sum + count, 0)
   return `Restore complete. Restored ${total} row(s), including ${counts.outbox ?? 0} outbox row(s). Reloading...`

@@ -1,5 +1,4 @@
 import { authService } from '../../auth/authService'
-import { keepWindowDuring } from '../../foundation/askBeforeUnload'
 import { showToast } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
 import { reloadUnasked } from '../../ui/layers/unsavedWork'
@@ -65,7 +64,7 @@ export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
   holdWindow(true)
   tell('replacing')
   try {
-    const result = await keepWindowDuring(work())
+    const result = await work()
     tell('replaced')
     return result
   } catch (error) {
