@@ -29,6 +29,7 @@ function bill(key: string, products: number[], place: { business_id: number; bra
     branch_id: place.branch_id,
     sale_number: key.slice(-6),
     cashier_name: 'Asha',
+    cash_register_id: 'REG-1',
     status: 'completed',
     payment_method: 'cash',
     subtotal: 12_505,
