@@ -139,7 +139,7 @@ async function fitAndWait(records: RecordWriter, tokens: readonly ShopRecord[]):
       const changes: Fields = { sale_id: saleId, ...fitToBill(record, bill) }
       if (bill) {
         bill.tokens = bill.tokens.filter(({ id }) => id !== record.id)
-        if (changes.sale_id) bill.tokens.push({ ...record, ...changes })
+        if (changes.sale_id) bill.tokens.push(bill.inShort({ ...record, ...changes }))
       }
       return { record, changes }
     })

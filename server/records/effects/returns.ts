@@ -135,26 +135,22 @@ export async function readGoods(records: Queries, business_id: number, saleId: u
   const lines = await linesOfSale(records, business_id, saleId)
   const tokens = await tokensUpTo(records, latest, saleId)
   const inShort = shortener(lines)
-  return {
-    lines,
-    refunds: await refundsUpTo(records, latest, saleId),
-    tokens: tokens.map((token): Fields => ({ ...token, products: inShort(productsOf(token)) })),
-  }
+  return { lines, refunds: await refundsUpTo(records, latest, saleId), tokens: tokens.map(inShort), inShort }
 }
 
 /** A token may name thousands of goods: only those on the bill count, in one sum for each line and for the same goods. */
 function shortener(lines: readonly ShopRecord[]) {
   const { namedBy, alike } = returnFinder(lines.map(line => ({ line })))
-  return (products: readonly EarlierReturn[]): EarlierReturn[] => {
+  return (token: Fields): Fields => {
     const sums = new Map<unknown, EarlierReturn>()
-    for (const one of products) {
+    for (const one of productsOf(token)) {
       const same = alike(one)
       const key = namedBy(one)[0] ?? (same.length > 0 && same)
       const former = sums.get(key)
       const quantity = (readNumber(former?.quantity) ?? 0) + (readNumber(one.quantity) ?? 0)
       if (key) sums.set(key, { ...(former ?? one), quantity })
     }
-    return [...sums.values()]
+    return { ...token, products: [...sums.values()] }
   }
 }
 
