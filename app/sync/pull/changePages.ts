@@ -21,7 +21,7 @@ const MOST_PAGES = 50
 const ROWS_PER_PAGE = 1000
 const SLOW_PAGE_MS = 1_500
 
-interface Page {
+export interface Page {
   changes?: ServerRow[]
   next_since?: string
   next_cursor_id?: number
@@ -83,7 +83,7 @@ async function pullPage(puller: Puller): Promise<'done' | 'more' | 'lost'> {
   return has_more && hasMoved ? 'more' : 'done'
 }
 
-async function askPage(puller: Puller, position: ChangesPosition) {
+export async function askPage(puller: Puller, position: ChangesPosition) {
   const ask = (path: string) => askFor<Page>(puller, path, { ...position, limit: ROWS_PER_PAGE }, 25_000)
   if (!usesChangesV2) return ask('changes')
   const askedAt = performance.now()

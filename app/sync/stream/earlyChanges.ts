@@ -1,20 +1,12 @@
 import { resolveChangeTable } from '../../../common/records/tableNames'
 import { recordKey } from '../../storage/database/records'
-import type { ServerRow } from '../apply/applyServerRows'
 import type { IncomingRow } from '../apply/readIncoming'
-import { askFor, inTurn, type Puller } from '../pull/puller'
+import { askPage, type Page } from '../pull/changePages'
+import { inTurn, type Puller } from '../pull/puller'
 import { announceBatch, applyBatch } from './applyBatch'
 import { type ChangesPosition, readV3State, toPosition } from './streamState'
 
 const ASK_EVERY_MS = 2_000
-const ROWS_PER_PAGE = 1000
-
-interface Page {
-  changes?: ServerRow[]
-  next_since?: string
-  next_cursor_id?: number
-  has_more?: boolean
-}
 
 const newer = new Set<string>()
 /** Grants come in the row of their member, under its id. */
@@ -49,7 +41,7 @@ export async function followEarlyChanges(puller: Puller): Promise<void> {
 }
 
 async function storePage(puller: Puller, position: ChangesPosition, cut: string): Promise<Page | null> {
-  const answer = await askFor<Page>(puller, 'changes_v2', { ...position, limit: ROWS_PER_PAGE }, 25_000)
+  const answer = await askPage(puller, position)
   if (!answer.ok) return null
   const { changes = [] } = answer.data
   if (changes.length === 0) return answer.data
