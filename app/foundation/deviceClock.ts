@@ -9,8 +9,11 @@ const run = deviceSetting('tavro_run', (stored): { id: string; ms: number } => (
   ...{ id: newLocalId(), ms: 0 },
   ...Object(stored),
 }))
+/** Thousands of changes may be written at once. What is not stored is lost in a power cut, and a second says nothing. */
+const STORE_EVERY_MS = 1_000
 let known = run.read()
 let knownAtMs = performance.now()
+let storedAtMs = Number.NEGATIVE_INFINITY
 
 /** What another window has counted goes on from the moment at which this one hears of it. */
 function keepUp(): void {
@@ -45,11 +48,14 @@ export function takeUpClock({ runId, runMs = 0 }: ClockReading): void {
 export function readClock(): ClockReading {
   keepUp()
   const nowMs = performance.now()
-  // Always a little more, so that the other windows hear of it.
-  run.write({ id: known.id, ms: known.ms + Math.max(nowMs - knownAtMs, 0.01) })
-  known = run.read()
-  knownAtMs = nowMs
-  return { runId: known.id, offsetMs: Date.now() - known.ms, runMs: known.ms }
+  const runMs = known.ms + nowMs - knownAtMs
+  if (nowMs - storedAtMs >= STORE_EVERY_MS) {
+    // Always a little more, so that the other windows hear of it.
+    run.write({ id: known.id, ms: Math.max(runMs, known.ms + 0.01) })
+    known = run.read()
+    knownAtMs = storedAtMs = nowMs
+  }
+  return { runId: known.id, offsetMs: Date.now() - runMs, runMs }
 }
 
 /** By how much the clock has been set back since, as far as it is certain: a clock that was right never seems ahead. */
