@@ -48,9 +48,10 @@ export function followSearch(till: Till): () => void {
 
   const stopBill = till.subscribe(({ bill, layers }, former) => {
     const offer = layers.find(({ name }) => name === 'saleComplete')
-    if (!offer || bill.lines.length === 0 || former.bill.lines.length > 0) return
+    const isFirst = bill.lines.length > 0 && former.bill.lines.length === 0
     // The next customer has his first article, unless the payment has failed and its bill is back.
-    if (Object(offer.data).billId !== bill.billId) closeLayer(till, 'saleComplete')
+    if (isFirst && offer?.name === 'saleComplete' && offer.data.billId !== bill.billId)
+      closeLayer(till, 'saleComplete')
   })
   const stopText = till.subscribe(({ entry, isPaying }, former) => {
     if (entry.searchText === former.entry.searchText) return
