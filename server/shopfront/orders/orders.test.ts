@@ -80,31 +80,32 @@ test('the bill of a confirmed order is taken back only by somebody who may refun
   expect(await stored('sales')).toHaveLength(1)
 })
 
-test('the goods of an order pay for others once it is completed', async () => {
-  const { ask, soap, move, stored, push } = await shopWithSoap()
+/** A confirmed order, whose soap somebody brings back for a token. */
+async function shopWithToken() {
+  const shop = await shopWithSoap()
+  const { ask, soap, move, stored, push } = shop
   await ask('/orders', orderOf(soap, 1))
   await move('confirmed')
   const [bill] = await stored('sales')
   const products = [{ product_id: soap, quantity: 1, line_total: 150 }]
   const data = { token_id: 'T1', sale_id: bill?.id, amount: 150, products }
   await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data }])
+  return { ...shop, bill }
+}
+
+test('the goods of an order pay for others once it is completed', async () => {
+  const { bill, move, stored } = await shopWithToken()
   expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: null }])
   await move('completed')
   expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: bill?.id, paid_by: { cash: 150 } }])
 })
 
 test('or once a drawer has taken the money for it, whatever an edit says of its bill', async () => {
-  const { ask, soap, move, stored, push } = await shopWithSoap()
-  await ask('/orders', orderOf(soap, 1))
-  await move('confirmed')
-  const [bill] = await stored('sales')
-  const products = [{ product_id: soap, quantity: 1, line_total: 150 }]
+  const { bill, stored, push } = await shopWithToken()
   const tokenAfter = async (data: object) => {
     await push([{ entity: 'sales', action: 'update', entity_id: bill?.id, data: { ...data } }])
     return (await stored('exchange_tokens'))[0]
   }
-  const data = { token_id: 'T1', sale_id: bill?.id, amount: 150, products }
-  await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data }])
   for (const edit of [{ gross_profit: 1 }, { total_amount: 501 }, { payment_method: 'cash' }])
     expect(await tokenAfter(edit)).toMatchObject({ sale_id: null })
   const cash_ins = [{ reason: `Edited bill #${bill?.sale_number}`, amount: 501 }]
