@@ -6,6 +6,7 @@ import type { SalePayload, SalePayloadItem } from '../../../../common/sale/recor
 import { plainText } from '../../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { IDB_NAMES } from '../../../foundation/slot'
+import { areRecordsComing } from '../../../storage/live/useRecordsComing'
 import type { Product } from '../../products/product'
 import { getCachedProducts } from '../../products/productCache'
 import { findProductRow } from '../../products/productLookups'
@@ -77,7 +78,11 @@ async function withProductId(line: SalePayloadItem, isHere: boolean): Promise<Sa
 }
 
 /** Once another business has used the device, its own products have to come back first. */
-const isStillArriving = async () => ['arriving', 'cutOff'].includes(await awaitServerRecords())
+async function isStillArriving(): Promise<boolean> {
+  const arrival = await awaitServerRecords()
+  // A new device has the goods long before the bills of years.
+  return arrival === 'arriving' || (arrival === 'cutOff' && (await areRecordsComing('goods')) !== false)
+}
 
 /** The product that took its place. Only where there is none under its own id: two may well share name and price. */
 async function findAlike(line: SalePayloadItem): Promise<Product | undefined> {

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { signIn } from '../../../auth/testing'
 import { lsUnderscore } from '../../../foundation/slot'
 import { contents, fill, row } from '../../../storage/commits/testing'
+import { setComingSource } from '../../../storage/live/useRecordsComing'
 import { setArrivalSource } from '../../registers/arrival'
 import { getAllOpenRegisters } from '../../registers/currentSession'
 import { openRegister } from '../../registers/openRegister'
@@ -88,7 +89,9 @@ test('a product that another device deleted while it lay in the cart does not ke
 
 test('what was paid before another business used the device waits until its products are back', async () => {
   onTestFinished(() => setArrivalSource(async () => 'unreachable'))
+  onTestFinished(() => setComingSource(async () => false))
   setArrivalSource(async () => 'cutOff')
+  setComingSource(async () => true)
   const line = { quantity: 1, unit_price: 100, product_name: 'Tea' }
   const made = { ...line, source_product_id: 'tea', _local_product_unresolved: true }
   await rememberPendingSale(pending('a', { items: [{ ...line, product_id: 9 }] }))
@@ -103,6 +106,15 @@ test('what was paid before another business used the device waits until its prod
   expect(outbox.map(({ local_id }) => local_id)).toEqual(['a', 'b'])
   expect(products.at(-1)).toMatchObject({ stock: 3 })
   expect(await listPendingSales()).toEqual([])
+})
+
+test('a deleted product does not hold up its bill until the bills of years are here', async () => {
+  onTestFinished(() => setArrivalSource(async () => 'unreachable'))
+  setArrivalSource(async () => 'cutOff')
+  const items = [{ product_id: 9, quantity: 1, unit_price: 100, product_name: 'Tea' }]
+  await rememberPendingSale(pending('a', { items }))
+  await flushPendingSales()
+  expect((await contents()).outbox).toMatchObject([{ local_id: 'a' }])
 })
 
 test('a bill of goods that arrive just after it was paid is booked with them', async () => {
