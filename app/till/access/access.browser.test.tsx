@@ -405,6 +405,9 @@ test('a register that is open since yesterday is closed from its warning', async
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close register' }).click()
   await openRegisterDialog().toBeVisible()
   expect(await getCurrentSession()).toBeNull()
+  // Another till of the same drawer counts first.
+  await bulkUpsert('tables', [register(2, { cashier_id: 7 })])
+  await expect.element(page.getByRole('radio', { name: /REG-2/ }), waiting).toBeVisible()
 })
 
 test('a cash out whose slip does not print is booked once, and only its dialog is left to close', async () => {

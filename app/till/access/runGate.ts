@@ -46,7 +46,7 @@ export async function runPosSessionGate(till: Till, intent: GateIntent, isAutoma
     const isUnwanted = (isAutomatic && isClosingRegister(till)) || (dialogOf(decision) && isPosInBackground())
     if (isNewest() && !isUnwanted) {
       applyPosGateStep(till, decision)
-      foundNone.set(till, intent === 'enter' || intent === 'noSession' ? openingDialog(till) : undefined)
+      foundNone.set(till, intent === 'change' ? undefined : openingDialog(till))
     }
   } catch (error) {
     logCaughtError('Error checking cash register', error, { level: 'error' })
