@@ -364,6 +364,15 @@ test('what was exchanged for goods on credit is paid back in money only as far a
   expect(await getCustomerDue({ id: 5 })).toBe(0)
 })
 
+test('cash that was given before a larger token goes back with its rest in one sum', async () => {
+  const till = tillWith(soaps(2))
+  changeBill(till, bill => ({ ...bill, partialPayments: [{ method: 'cash', amount: 50 }] }))
+  await applyExchangeToken(till, (await tokenFor(4, tillWith(soaps(4)))).token)
+  await pay(till)
+  const offer = offerOf(till)
+  expect([offer?.changeCents, offer?.toHandBack]).toEqual([25_000, undefined])
+})
+
 test.each(['card', 'gift_voucher'])(
   'what was paid by %s leaves no drawer after an exchange',
   async paidBy => {

@@ -14,7 +14,7 @@ import { TillSheet } from '../entry/TillSheet'
 import { usePress } from '../keypad/usePress'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { describeOwed, paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
+import { changeOf, describeOwed, paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { asPaidHere } from './confirmMethod'
 import { MethodIcon } from './MethodIcon'
 import { payBill } from './payBill'
@@ -155,7 +155,7 @@ function useTokenRest(till: Till, bill: Bill, restCents: number) {
   if (!hasToken) return { change: restCents, total: restCents, others: '' }
   if (!rest) return { change: 0, total: restCents, others: '' }
   return {
-    change: rest.money.get(CASH.method_code) ?? 0,
+    change: changeOf(rest, bill),
     total: sumOf([...rest.money.values()], share => share) + rest.owedCents,
     others: [describeHandBack(till, paidBackBeside(rest, bill), bill), describeOwed(rest)]
       .filter(Boolean)

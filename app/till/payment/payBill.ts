@@ -24,7 +24,7 @@ import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
-import { describeOwed, paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
+import { changeOf, describeOwed, paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { askVoucherTender } from '../vouchers/voucherTender'
 import { changeOffer, completeSale } from './completeSale'
 import { confirmMethod } from './confirmMethod'
@@ -153,6 +153,7 @@ async function payOut(till: Till, tender: Tender, restCents: number, ports: Sale
   const sold = { ...bill, discountCents, customer: debtor ?? bill.customer }
   clearSearch(till, tender.typed)
   if (!(await completeSale(till, payments, tender.withReceipt, ports, sold))) return
+  changeOffer(till, bill.billId, { changeCents: changeOf(rest, bill) })
   const owed = describeOwed(rest)
   if (owed) showTillToast(owed, 8000)
   tellInOffer(till, paidBackBeside(rest, bill), bill, owed)

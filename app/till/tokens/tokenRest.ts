@@ -2,6 +2,7 @@ import { isCreditMethod } from '../../../common/customers/credit'
 import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
+import { isCashPayment } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
 import { partOf, payBackMethod, sharesOf } from '../../../common/sale/returnValue'
 import { type ExchangeToken, getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
@@ -48,10 +49,15 @@ export async function splitTokenRest({ lines }: Bill, restCents: number, asked: 
   return { money, owedCents, debtor: debtor ? customerOf(debtor) : null }
 }
 
-/** What goes back beside the change: the rest that is no cash, and what the customer had paid for this bill already. */
+/** All that leaves the drawer: the rest, and what the customer had paid in cash for this bill already. */
+export const changeOf = ({ money }: TokenRest, { partialPayments }: Bill): number =>
+  (money.get('cash') ?? 0) + sumOf(partialPayments.filter(isCashPayment), ({ amount }) => readCents(amount))
+
+/** What goes back beside the change: the rest that is no cash, and what was paid otherwise. */
 export function paidBackBeside({ money }: TokenRest, { partialPayments }: Bill): SalePayment[] {
   const others = [...money].filter(([method]) => method !== 'cash')
-  return [...partialPayments, ...others.map(([method, cents]) => ({ method, amount: toRupees(cents) }))]
+  const paid = partialPayments.filter(payment => !isCashPayment(payment))
+  return [...paid, ...others.map(([method, cents]) => ({ method, amount: toRupees(cents) }))]
 }
 
 /** Whoever sees only a sum hands it out. */
