@@ -269,6 +269,11 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   // The next bill has begun, and its quantity is nothing left over.
   await typeByHand('3', '+')
   expect(lines()[0]).toEqual(['4791234567890', 7])
+  // Of a bill's number, the end alone is another article.
+  for (const key of '#1') press(key)
+  await new Promise(resolve => setTimeout(resolve, 100))
+  scan('7890')
+  expect(lines()[0]).toEqual(['4791234567890', 7])
   // A short code is one also after a figure that was left in the bar.
   await typeByHand('1')
   await new Promise(resolve => setTimeout(resolve, 500))
@@ -276,29 +281,32 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   expect([lines()[0], typed()]).toEqual([['Tea', 3], ''])
 })
 
-test('a code that is typed across the end of that time is told whole, and sells no other article', async () => {
-  const codes = { 7: 'Nail', 17: 'Soap' }
-  const rows = Object.entries(codes).map(([item_code, product_name]) =>
-    productRow(Number(item_code), { item_code, product_name, stock: 50 }),
-  )
-  await bulkUpsert('products', rows)
-  await vi.waitFor(() => expect(catalogue.byCode('17').matches).toHaveLength(1), { timeout: 10_000 })
-  const heard: unknown[] = []
-  const hear = (event: Event) => heard.push((event as CustomEvent).detail.message)
-  window.addEventListener('posToast:show', hear)
-  onTestFinished(() => window.removeEventListener('posToast:show', hear))
-  openLayer(till, 'saleComplete', {} as never)
-  await new Promise(resolve => setTimeout(resolve, 1900))
-  press('1')
-  // With one finger.
-  await new Promise(resolve => setTimeout(resolve, 600))
-  press('7')
-  await new Promise(resolve => setTimeout(resolve, 600))
-  press('Enter')
-  expect([lines(), heard]).toEqual([[], [expect.stringContaining('17 came right after')]])
-  await typeByHand('1', '7', 'Enter')
-  expect(lines()).toEqual([['Soap', 1]])
-})
+test.each(['17', '#7'])(
+  '%s, typed across the end of that time, is told whole and sells no other article',
+  async code => {
+    const codes = { 7: 'Nail', 17: 'Soap' }
+    const rows = Object.entries(codes).map(([item_code, product_name]) =>
+      productRow(Number(item_code), { item_code, product_name, stock: 50 }),
+    )
+    await bulkUpsert('products', rows)
+    await vi.waitFor(() => expect(catalogue.byCode('17').matches).toHaveLength(1), { timeout: 10_000 })
+    const heard: unknown[] = []
+    const hear = (event: Event) => heard.push((event as CustomEvent).detail.message)
+    window.addEventListener('posToast:show', hear)
+    onTestFinished(() => window.removeEventListener('posToast:show', hear))
+    openLayer(till, 'saleComplete', {} as never)
+    await new Promise(resolve => setTimeout(resolve, 1900))
+    press(code[0] ?? '')
+    // With one finger.
+    await new Promise(resolve => setTimeout(resolve, 600))
+    press('7')
+    await new Promise(resolve => setTimeout(resolve, 600))
+    press('Enter')
+    expect([lines(), heard]).toEqual([[], [expect.stringContaining(`${code} came right after`)]])
+    await typeByHand(...code, 'Enter')
+    expect(lines()).toEqual(code === '17' ? [['Soap', 1]] : [])
+  },
+)
 
 test('a function key that is held prints one receipt', () => {
   for (const repeat of [false, true, true])

@@ -40,6 +40,8 @@ const isBarCode = (text: string) => isGoodsCode(text) && BAR_LENGTHS.includes(te
 
 const isKnown = (code: string) => isEmployeeQrCode(code) || catalogue.byCode(code).matches.length > 0
 
+const isCode = (text: string) => hasBeginning(text) || isKnown(text)
+
 /** No hand types a whole code right after something else. */
 const isSlowCode = (burst: string, typed: string) =>
   !isKnown(typed) &&
@@ -92,7 +94,8 @@ export function listenToKeys(till: Till): () => void {
     const typed = inBar ?? burst
     if (scanned) {
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
-      const code = [typed, scanned].find(isKnown) ?? burst
+      const isPart = hasBeginning(burst) && !isGoodsCode(scanned)
+      const code = (isPart ? undefined : [typed, scanned].find(isKnown)) ?? burst
       return isKnown(code) || isWhole(code, typed) ? code : typed
     }
     // Also a code of the shop's own stickers, which begin at one digit: what stands before it in the bar is no part of it.
@@ -156,26 +159,26 @@ export function listenToKeys(till: Till): () => void {
     droppedAt = timeStamp
     if (key !== 'Enter') {
       scanner.add(key, timeStamp)
-      // "+" and "." end what was typed before them.
-      dropped = /[\p{L}\p{N}]/u.test(key) ? dropped + key : ''
+      // "+" and "." end what was typed before them, "#" begins the number of a bill.
+      dropped = /[\p{L}\p{N}#]/u.test(key) ? dropped + key : ''
       return true
     }
     const known = readScan(timeStamp)
     const burst = scanner.withPauses()
     // A hand needs longer for two keys, and a single one may be a part of an amount.
     const code = known ?? (scanner.cameAtOnce() && burst.length > 1 ? burst : null)
-    const typed = [dropped, burst].find(isKnown) ?? dropped
+    const typed = [dropped, burst].find(isCode) ?? dropped
     dropped = ''
     if (code !== null) {
       handleBarcodeScan(till, code)
       enteredAt = timeStamp
       beginBill()
-    } else if (isKnown(typed) || /\p{L}{2}/u.test(typed)) {
+    } else if (isCode(typed) || /\p{L}{2}/u.test(typed)) {
       missed.add(typed)
       const goods = missed.size > 1 ? 'them' : 'it'
       const codes = [...missed].join(' and ')
       // Whoever looks at the goods would take them for sold.
-      showMissedArticle(`${codes} came right after the payment. Enter ${goods} again to sell ${goods}.`)
+      showMissedArticle(`${codes} came right after the payment. Please enter ${goods} again.`)
     }
     return true
   }
