@@ -5,7 +5,7 @@ import { findPosDeviceId } from '../../foundation/device'
 import { emitAppEvent } from '../../foundation/events'
 import { applyBatch } from './applyBatch'
 import { type ChangesBatch, ChangesQueue } from './changesQueue'
-import { followEarlyChanges } from './earlyChanges'
+import { followEarlyChanges, recallEarlyChanges } from './earlyChanges'
 import { UnusableFileError } from './files'
 import { FirstDownload } from './firstDownload'
 import { IntegrityRequests } from './integrityRequests'
@@ -151,9 +151,10 @@ export class BranchStream {
     if (this.isDownloading) return
     // Also when another window of this device has begun to load everything anew: either may finish it.
     this.hasFirstDownload = false
+    const { user, ended } = this
+    await recallEarlyChanges(user)
     await this.download.open()
     this.isDownloading = true
-    const { user, ended } = this
     followEarlyChanges({ user, isCurrent: () => !ended.signal.aborted }).catch(error =>
       console.warn('[SyncV3] changes come after the first download', error),
     )

@@ -33,6 +33,11 @@ test('what is paid back elsewhere is known before the bills of years are here, a
   const importOld = () => importSnapshotFrames([{ table: 'refunds', rows: [{ ...data, amount: 1 }] }], 9)
   await importOld()
   expect((await contents()).tables).toMatchObject([{ amount: 500 }])
+  // A till that is started again without a network hears nothing of them.
+  vi.resetModules()
+  const started = await import('./earlyChanges')
+  await started.recallEarlyChanges(user)
+  expect(started.hasEarlyChange({ table: 'refunds', id: 1 })).toBe(true)
   await storeStage(2)
   await expect.poll(() => asked.filter(cursor => cursor === '0').length, { timeout: 10_000 }).toBe(2)
   expect((await readV3State(user)).position).toBeNull()
