@@ -1,22 +1,36 @@
-import { compare, hash } from 'bcryptjs'
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
 import type { Queries } from '../database/database'
 import { networkOf } from '../http/addressLimit'
 import { Refusal } from '../http/refusal'
+import { turns } from '../http/turns'
 import { forgetMisses, mayGuess, tryInTurn } from './misses'
+import code from './secretThread?thread'
 
-const COST = 10
 const MAX_MISSES = 10
 const MAX_MISSES_OF_ALL = 200
 /** A hash of nothing, so that a name nobody has takes as long to refuse as a wrong password. */
 export const NOBODY = '$2b$10$YAGdaUGnyYdEbP68nS0JiuIGHfMhwpuA/7xSezOMPzm0v3qk517Oi'
 
-export function hashSecret(secret: string): Promise<string> {
-  return hash(secret, COST)
-}
+let thread: Worker | undefined
+const takeTurn = turns(1)
 
-export function matchesSecret(secret: string, storedHash: string): Promise<boolean> {
-  return compare(secret, storedHash)
-}
+/** A hash is meant to take long. However many strangers ask for one, sales go on beside it. */
+const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer> =>
+  takeTurn(async () => {
+    thread ??= new Worker(code, { eval: true, execArgv: [] }).once('exit', () => {
+      thread = undefined
+    })
+    thread.ref()
+    thread.postMessage([secret, storedHash])
+    const [answer] = await once(thread, 'message')
+    thread?.unref()
+    return answer
+  })
+
+export const hashSecret = (secret: string) => askThread<string>(secret)
+
+export const matchesSecret = (secret: string, storedHash: string) => askThread<boolean>(secret, storedHash)
 
 /**
  * Ends the wait that wrong passwords have brought, and all sessions but the one that asks: a new password is what people

@@ -1,0 +1,20 @@
+import { setImmediate } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { hashSecret, matchesSecret, NOBODY } from './passwords'
+
+test('the right secret is known again, and whoever asks for many holds up nobody else', async () => {
+  const stored = await hashSecret('open sesame')
+  expect(await Promise.all([stored, 'no hash'].map(hash => matchesSecret('open sesame', hash)))).toEqual([
+    true,
+    false,
+  ])
+  let answered = 0
+  const tries = Array.from({ length: 20 }, async () => {
+    await matchesSecret('guess', NOBODY)
+    answered += 1
+  })
+  // Something else takes its ten turns meanwhile.
+  for (let turn = 0; turn < 10; turn += 1) await setImmediate()
+  expect(answered).toBeLessThan(20)
+  await Promise.all(tries)
+})
