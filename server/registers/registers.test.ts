@@ -217,6 +217,7 @@ test.each([
   ['by a number that tills do not give', 'Odd2', 'Odd2', {}],
   ['by one that an id might be', '77', '77', {}],
   ['by the id that its device gave it', 'REG-1', 'drawer', {}],
+  ['in another field', 'REG-1', undefined, { register_number: 'REG-1' }],
   ['in small letters', 'REG-1', 'reg-1', {}],
   ['with a sign that nobody sees', 'REG-1', 'REG-1\u200b', {}],
   ['with a blank before it', 'REG-1', ' REG-1', {}],

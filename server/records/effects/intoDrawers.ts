@@ -59,7 +59,9 @@ async function putIntoDrawer(
   }
   const number = extractRegisterNumber(row) ?? ''
   const isNamed =
-    /^REG-[\w-]+$/i.test(number) && REGISTER_FIELDS.every(name => !row[name] || row[name] === number)
+    /^REG-[\w-]+$/i.test(number) &&
+    row.cash_register_id === number &&
+    REGISTER_FIELDS.every(name => !row[name] || row[name] === number)
   const isOld = getApiDateTimeMs(row.created_at) < records.time.getTime() - DAY_MS
   if (isNamed && !isOld) return
   const key = `${row.branch_id} ${names}`
