@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { planClose } from '../../common/register/planClose'
 import { summarizeRegister } from '../../common/register/registerSummary'
 import { hire } from '../accounts/testing'
-import { pushingShop, sale } from '../sync/push/testing'
+import { pushingShop, type Sent, sale } from '../sync/push/testing'
 
 const opened_at = '2026-03-01T04:00:00.000Z'
 const opening = {
@@ -47,41 +47,54 @@ test('two tills at one drawer: the server expects what both of them left in it',
   expect(summarizeRegister({ ...drawer }, { sales }).expectedBalance).toBe(524.7)
 })
 
-test('cash that names no drawer lies in the open one of whoever took it', async () => {
+test('cash that names no drawer lies in that of whoever took it: the one of its time, or else the open one', async () => {
   const { server, businessId, branchId, owner, push, stored } = await openDrawer()
   const by = await hire(server, businessId, branchId, 'cashier')
   await server.database.query(
     `update user_permissions set data = data || '{"items": []}' where business_id = $1`,
     [businessId],
   )
+  const [waiting] = await server.database.query<{ id: number }>(
+    `insert into shop_orders (business_id, order_number, order_source, agreed) values ($1, 1, 'web', '{}') returning id`,
+    [businessId],
+  )
   const data = { ...opening, register_number: 'REG-2', opened_at: minutesAgo(60) }
   const own = { entity: 'cash_registers', action: 'create', local_id: 'own', data } as const
-  await push(
-    [{ ...own, local_id: 'closed', data: { ...data, register_number: 'REG-3', status: 'closed' } }, own],
-    { by },
-  )
-  const payment = (local_id: string) => {
-    const paid = { amount: 20, payment_method: 'cash', created_at: minutesAgo(5) }
+  const closed = { opened_at: minutesAgo(900), closed_at: minutesAgo(600), status: 'closed' }
+  await push([{ ...own, local_id: 'closed', data: { ...data, ...closed, register_number: 'REG-3' } }, own], {
+    by,
+  })
+  const payment = (local_id: string, fields = {}) => {
+    const paid = { amount: 20, payment_method: 'cash', created_at: minutesAgo(5), ...fields }
     return { entity: 'customer_payment', action: 'create', local_id, data: paid } as const
   }
   const bill = (total_amount: number, fields = {}) =>
     sale(0, 1, { total_amount, payment_method: 'cash', ...fields })
-  await push(
-    [
-      ...[bill(1000), payment('till'), bill(3, { payment_method: 'card' }), bill(-50, { items: [] })],
-      // Given back by a device, of years without drawers and of an online order.
-      ...[bill(7, { created_at: '2020-01-01T04:00:00.000Z' }), { ...bill(9), local_id: 'shop-order-1-1' }],
-    ],
-    { by },
-  )
+  const refund = { items: [], refund_original_sale_number: '1' }
+  const cases: [Sent, string | null][] = [
+    [bill(1000), 'REG-2'],
+    [bill(3, { payment_method: 'card' }), null],
+    [bill(-50, refund), 'REG-2'],
+    [bill(800, { created_at: minutesAgo(700) }), 'REG-3'],
+    // Given back by a device, of years without drawers and of an online order.
+    [bill(7, { created_at: '2020-01-01T04:00:00.000Z' }), null],
+    [{ ...bill(9), local_id: `shop-order-${waiting?.id}-1` }, null],
+    [{ ...bill(5), local_id: 'shop-order-987654321-1' }, 'REG-2'],
+    [payment('till'), 'REG-2'],
+    [payment('in the name of the owner', { created_by: owner.person.id }), 'REG-2'],
+  ]
+  const sent = cases.map(([change]) => change)
+  expect((await push(sent, { by })).errors).toEqual([])
   await push([payment('office')], { by: owner })
-  const [sales, payments] = [await stored('sales'), await stored('customer_payments')]
-  const drawers = [...sales, ...payments].map(({ register_number }) => register_number ?? null)
-  expect(drawers).toEqual(['REG-2', null, null, null, null, 'REG-2', null])
+  const taken = [...(await stored('sales')), ...(await stored('customer_payments'))]
+  expect(taken.map(({ register_number }) => register_number ?? null)).toEqual([
+    ...cases.map(([, drawer]) => drawer),
+    null,
+  ])
   const close = { status: 'closed', closed_at: minutesAgo(0), closing_cash: 100, total_sales_count: 0 }
   await push([{ ...own, action: 'update', data: close }], { by })
   const drawer = (await stored('cash_registers')).find(({ local_id }) => local_id === 'own')
-  expect(drawer).toMatchObject({ expected_balance: 1120, difference: -1020 })
+  expect(drawer).toMatchObject({ expected_balance: 1095, difference: -995 })
 })
 
 test('nobody makes an open drawer expect less than was counted, sold and put in', async () => {

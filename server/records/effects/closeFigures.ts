@@ -13,6 +13,10 @@ import type { Fields } from './effects'
 
 export const DAY_MS = 86_400_000
 
+export const timeOrNone = (time: unknown) => (time === 'null' || time === '' ? null : time)
+export const isClosed = (register: ShopRecord | Fields) =>
+  register.status === 'closed' || Boolean(timeOrNone(register.closed_at))
+
 /** What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. */
 export async function readTakings(
   records: RecordWriter,

@@ -16,10 +16,11 @@ import { hasPermission } from '../../../common/staff/permissions'
 import { plainText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { findMemberById } from '../../accounts/rights'
+import type { Queries } from '../../database/database'
 import { type RecordRow, toRecord } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
-import { DAY_MS, madeMs } from './closeFigures'
+import { DAY_MS, isClosed, madeMs } from './closeFigures'
 import type { Fields } from './effects'
 
 /** What lies in a drawer, or went out of it, as these records say. */
@@ -51,7 +52,7 @@ async function putIntoDrawer(
   found: Map<string, ShopRecord[]>,
 ): Promise<void> {
   const names = registerRefsOf(row)
-  const putInto = (drawer: ShopRecord | undefined) =>
+  const putInto = (drawer: Fields | undefined) =>
     Object.assign(row, applyRegisterNumberToRow(null, { ...row, ...namesOf(drawer) }))
   if (names.length === 0) {
     putInto(await findOwnDrawer(records, row))
@@ -77,39 +78,61 @@ async function putIntoDrawer(
     row.created_at = new Date(Math.max(openedMs, madeMs(row))).toISOString()
 }
 
-const namesOf = (register: ShopRecord | undefined) =>
+const namesOf = (register: Fields | undefined) =>
   register && { register_number: extractRegisterNumber(register) }
 
 /**
- * Tills name the drawer of their cash. Where a bill or payment lacks it, the money lies in the open one of whoever took it:
- * nobody would miss it else.
+ * Tills name the drawer of their cash. Where a bill or payment lacks it, the money lies in that of whoever took it: the one
+ * of its time, which may be closed by now, or else the open one. Nobody would miss it else.
  */
-async function findOwnDrawer(records: RecordWriter, row: NewRow & Fields): Promise<ShopRecord | undefined> {
+async function findOwnDrawer(records: RecordWriter, row: NewRow & Fields): Promise<Fields | undefined> {
   if (!(await isTakenAtTill(records, row))) return undefined
   const takers = [row.cashier_id, row.created_by, row.sent_by].filter(isServerId).map(String)
-  const rows = await records.query<RecordRow>(
-    `select * from cash_registers
+  const drawers = await records.query<Fields>(
+    `select data->>'register_number' as register_number, data->>'status' as status,
+            data->>'opened_at' as opened_at, data->>'closed_at' as closed_at
+       from cash_registers
       where business_id = $1 and branch_id = $2 and deleted_at is null
-        and data->>'status' is distinct from 'closed' and coalesce(data->>'closed_at', '') in ('', 'null')
         and (data->>'cashier_id' = any($3) or data->>'created_by' = any($3))
       order by array_position($3, data->>'cashier_id'), id desc`,
     [row.business_id, row.branch_id, takers],
   )
   const takenMs = getApiDateTimeMs(row.created_at)
-  return rows
-    .map(one => toRecord<'cash_registers'>(one))
-    .find(({ opened_at }) => takenMs >= getApiDateTimeMs(opened_at) - DAY_MS)
+  const openedMs = ({ opened_at }: Fields) => getApiDateTimeMs(opened_at)
+  const isOpen = (drawer: Fields) => !isClosed(drawer)
+  return (
+    drawers.find(
+      one => openedMs(one) <= takenMs && (isOpen(one) || takenMs <= getApiDateTimeMs(one.closed_at)),
+    ) ?? drawers.find(one => isOpen(one) && openedMs(one) <= takenMs + DAY_MS)
+  )
 }
 
-async function isTakenAtTill(records: RecordWriter, row: NewRow & Fields): Promise<boolean> {
+/** Whether this was paid in cash that should lie in a drawer. */
+export async function isTakenAtTill(queries: Queries, row: Fields): Promise<boolean> {
+  const { business_id, kind, created_by, sent_by } = row
   const { cash = 0 } = splitPaymentAmount(row.payment_method, row.total_amount ?? row.amount)
-  if (cash === 0 || readCents(row.total_amount ?? row.amount) < 0) return false
-  // A device may give back the bill of an online order, whose money no till has taken.
-  if (row.kind === 'sales') return !row.local_id?.startsWith(ORDER_BILL_ID)
-  if (row.kind !== 'customer_payments') return false
-  // In the office it may go elsewhere.
-  const maker = await findMemberById(records, Number(row.created_by), row.business_id)
-  return !maker || !hasPermission(maker.role, maker.grants, 'customers', 'add_payment')
+  if (cash === 0) return false
+  if (kind === 'sales') return !(await isOfOrder(queries, row))
+  if (kind !== 'customer_payments') return false
+  // In the office it may go elsewhere. Anybody can send it in the name of a colleague.
+  for (const id of new Set([created_by, sent_by ?? created_by])) {
+    const member = await findMemberById(queries, Number(id), Number(business_id))
+    if (!member || !hasPermission(member.role, member.grants, 'customers', 'add_payment')) return true
+  }
+  return false
+}
+
+/** No till has taken the money of an online order. In a restored backup it waits for the bill that a device gives back. */
+async function isOfOrder(queries: Queries, { business_id, id = null, local_id }: Fields): Promise<boolean> {
+  const text = String(local_id ?? '')
+  const orderId = Number.parseInt(text.slice(ORDER_BILL_ID.length), 10)
+  if (!text.startsWith(ORDER_BILL_ID) || !isServerId(orderId)) return false
+  const orders = await queries.query(
+    `select from shop_orders where business_id = $1 and id = $2
+        and case when $3::bigint is null then bills = '[]' else bills @> jsonb_build_array(jsonb_build_object('id', $3)) end`,
+    [business_id, orderId, id],
+  )
+  return orders.length > 0
 }
 
 /**

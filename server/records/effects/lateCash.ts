@@ -4,11 +4,10 @@ import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
-import { cashSince, countedMs, figuresOfClose, madeMs } from './closeFigures'
+import { cashSince, countedMs, figuresOfClose, isClosed, madeMs } from './closeFigures'
 import { findAlike } from './find'
 import { bookMissingTakings, bookRecalledCash } from './lateTakings'
 import { recallAdjustment } from './recalledCash'
-import { isClosed } from './registers'
 
 async function drawersOf(records: RecordWriter, taken: readonly ShopRecord[]): Promise<ShopRecord[]> {
   const drawers = new Map(taken.map(one => [extractRegisterNumber(one), one]))

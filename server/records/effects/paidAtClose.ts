@@ -11,11 +11,11 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import { findByLocalIds } from '../localIds'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
+import { isClosed } from './closeFigures'
 import type { Fields } from './effects'
 import { findAlike } from './find'
 import { bookCountedCash, bookLatePayment, bookMissingTakings, payeeFields } from './lateTakings'
 import { transactions } from './ledger'
-import { isClosed } from './registers'
 
 /**
  * A close has booked what the drawer paid to staff and suppliers. Whoever corrects or deletes such an expense later, or

@@ -15,7 +15,7 @@ import { Refusal } from '../../http/refusal'
 import { sellLateVouchers } from '../../vouchers/bookVouchers'
 import { without } from '../without'
 import type { RecordWriter } from '../write'
-import { figuresOfClose, readTaken } from './closeFigures'
+import { figuresOfClose, isClosed, readTaken, timeOrNone } from './closeFigures'
 import type { Effects, Fields } from './effects'
 import { fitWaitingTokens } from './exchangeTokens'
 import { knownBy } from './find'
@@ -119,10 +119,6 @@ async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise
     ? records.update('cash_registers', register, await figuresOfClose(records, register))
     : register
 }
-
-const timeOrNone = (time: unknown) => (time === 'null' || time === '' ? null : time)
-export const isClosed = (register: ShopRecord | Fields) =>
-  register.status === 'closed' || Boolean(timeOrNone(register.closed_at))
 
 /** Each of two devices may lack what the other one paid in or out. */
 function mergeCash(register: ShopRecord, changes: Fields): Fields {
