@@ -51,13 +51,16 @@ test('balances follow every change, also of money that came before its account',
 
 test('an unsound transaction is refused, and so is an edit that would make one', async () => {
   const { push, stored } = await pushingShop()
+  const paid = { ...rent, type: 'Income', customer_local_id: 'asha', from_account_local_id: null }
   const { errors } = await push([
     create('transaction', 'minus', { ...rent, amount: -5 }),
+    create('transaction', 'paid to nobody', { ...paid, to_account_id: 999_999_999 }),
     create('transaction', 'rent', rent),
     update('transaction', 'rent', { type: 'Payment' }),
   ])
   expect(errors).toMatchObject([
     { error: 'Amount must be greater than zero' },
+    { error: 'The receiving account does not exist' },
     { error: 'Supplier is required' },
   ])
   expect(await stored('transactions')).toMatchObject([{ type: 'Expense' }])

@@ -1,13 +1,28 @@
 import { heardMark, printMarksOf } from '../../../common/cheques/printMarks'
 import { balanceMoves } from '../../../common/ledger/ledger'
 import { transactionFault } from '../../../common/ledger/transactionFault'
+import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../http/refusal'
+import { findRecord } from '../read'
+import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { moveBalances } from './money'
 
 function requireSound(transaction: Fields): void {
   const fault = transactionFault(transaction)
   if (fault) throw new Refusal(422, fault)
+}
+
+const PAYS = ['to_account_id', 'customer_id', 'customer_local_id']
+
+/** A customer's debt would be gone else, and nobody would have the money. What is still on its way has no id here. */
+async function requireReceiver(records: RecordWriter, transaction: Fields, changes: Fields): Promise<void> {
+  const after = { ...transaction, ...changes }
+  const isNews = PAYS.some(name => after[name] !== transaction[name])
+  const isPaid = Boolean(after.customer_id || after.customer_local_id) && isServerId(after.to_account_id)
+  if (!isNews || !isPaid) return
+  if (!(await findRecord(records, 'accounts', Number(after.business_id), Number(after.to_account_id))))
+    throw new Refusal(422, 'The receiving account does not exist')
 }
 
 /**
@@ -45,7 +60,10 @@ function clashWithPrint(transaction: Fields, changes: Fields): string | undefine
 export const transactions: Effects = {
   clashOf: clashWithPrint,
   async create(records, rows) {
-    for (const row of rows) requireSound({ ...row })
+    for (const row of rows) {
+      requireSound({ ...row })
+      await requireReceiver(records, {}, { ...row })
+    }
     const created = await records.createAll(
       rows.map(row => ({ ...row, cheque_print_batch: heardMark(Reflect.get(row, 'cheque_print_batch')) })),
     )
@@ -55,8 +73,11 @@ export const transactions: Effects = {
     )
     return created
   },
-  change(_records, transaction, changes) {
-    if (!changes.deleted_at) requireSound({ ...transaction, ...changes })
+  async change(records, transaction, changes) {
+    if (!changes.deleted_at) {
+      requireSound({ ...transaction, ...changes })
+      await requireReceiver(records, transaction, changes)
+    }
     return { ...changes, ...printStateOf(transaction, changes) }
   },
   afterChange: (records, before, after) => moveBalances(records, balanceMoves(before, after)),
