@@ -1,11 +1,13 @@
 import { formatRupeesCompact, toCents, toRupees } from '../../common/money'
 import { counted } from '../../common/text/counted'
 import { formatBusinessDateYmd, getBusinessTimeZone } from '../../common/time/time'
+import type { Database } from '../database/database'
 import type { Ground } from '../http/ground'
 import { listRecords } from '../records/read'
 import { sumToday } from '../sales/today'
-import { LIVE_SUBSCRIPTIONS, listRecipients, OF_MANAGERS, tellRecipients } from './deliver'
+import { LIVE_SUBSCRIPTIONS, listRecipients, type Notice, OF_MANAGERS, tellRecipients } from './deliver'
 import { toNotice } from './notices'
+import { strayCashNotices } from './strayCash'
 
 const SENT_FROM = '21:30'
 
@@ -18,32 +20,46 @@ export function startDailyTotals(ground: Ground): () => void {
   return () => clearInterval(timer)
 }
 
+interface Evening {
+  id: number
+  timezone: string | null
+  day: string | null
+  last_no: number
+  reached_no: number | null
+  looked_no: number | null
+}
+
 /** Tells the businesses whose evening has come, each once a day, also when the server was down at half past nine. */
 export async function sendDailyTotals(ground: Ground, now = new Date()): Promise<void> {
   const { database } = ground
   const reached = await database.query<{ business_id: number }>(
     `select distinct member.business_id from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS}`,
   )
-  const businesses = await database.query<{ id: number; timezone: string | null; day: string | null }>(
-    `select id, data->>'timezone' as timezone, day from businesses left join daily_total_notices using (business_id)
+  const businesses = await database.query<Evening>(
+    `select id, data->>'timezone' as timezone, day, last_no, reached_no, looked_no
+       from businesses join change_counters using (business_id) left join daily_total_notices using (business_id)
       where deleted_at is null and business_id = any($1)`,
     [reached.map(row => row.business_id)],
   )
-  for (const { id, timezone, day } of businesses) {
+  for (const { id, timezone, day, last_no, reached_no, looked_no } of businesses) {
     const timeZone = getBusinessTimeZone(timezone)
     const today = formatBusinessDateYmd(now, timeZone)
     if (day === today || now.toLocaleTimeString('en-GB', { timeZone }) < SENT_FROM) continue
     const claimed = await database.query(
-      `insert into daily_total_notices as sent (business_id, day) values ($1, $2)
-       on conflict (business_id) do update set day = $2 where sent.day < $2 returning day`,
-      [id, today],
+      `insert into daily_total_notices as sent (business_id, day, reached_no, looked_no) values ($1, $2, $3, $4)
+       on conflict (business_id) do update set day = $2, reached_no = $3, looked_no = $4
+        where sent.day < $2 returning day`,
+      [id, today, last_no, reached_no ?? last_no],
     )
-    if (claimed.length > 0) await tellTotals(ground, id, timeZone)
+    if (claimed.length === 0) continue
+    const stray =
+      reached_no === null ? [] : await strayCashNotices(database, id, looked_no ?? reached_no, reached_no)
+    const notices = [...stray, ...(await totalsOf(database, id, timeZone))]
+    await tellRecipients(ground, await listRecipients(database, id), notices)
   }
 }
 
-async function tellTotals(ground: Ground, business_id: number, timezone: string): Promise<void> {
-  const { database } = ground
+async function totalsOf(database: Database, business_id: number, timezone: string): Promise<Notice[]> {
   const branches = await listRecords(database, 'branches', business_id)
   const sums = await sumToday(
     database,
@@ -55,7 +71,7 @@ async function tellTotals(ground: Ground, business_id: number, timezone: string)
       timezone,
     })),
   )
-  const notices = sums.map(({ branch_name, bill_count, total_sales }) => {
+  return sums.map(({ branch_name, bill_count, total_sales }) => {
     const average = bill_count > 0 && toRupees(toCents(total_sales / bill_count))
     const parts = [
       branch_name,
@@ -65,5 +81,4 @@ async function tellTotals(ground: Ground, business_id: number, timezone: string)
     ]
     return toNotice(['daily_totals', 'Daily totals', 'reports', parts], '')
   })
-  await tellRecipients(ground, await listRecipients(database, business_id), notices)
 }

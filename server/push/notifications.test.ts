@@ -299,6 +299,60 @@ test('the totals of the day go out once, from half past nine', async () => {
   expect(phone.messages).toMatchObject([{ body: 'shop main branch · 2 sales · Rs. 450 · average Rs. 225' }])
 })
 
+test('money that lies in no drawer or account a day after it came is told once, with who has sent it', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const daysFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+  let days = 0
+  const passEvening = async () => {
+    const day = formatBusinessDateYmd(daysFromNow(days++), 'Asia/Colombo')
+    await sendDailyTotals(server, new Date(`${day}T21:30+05:30`))
+  }
+  const bill = (sale_number: string, total_amount: number, fields = {}) =>
+    sale(0, 1, { sale_number, total_amount, payment_method: 'cash', ...fields })
+  const payment = (customer_name: string, amount: number, fields = {}) =>
+    create('customer_payment', { customer_name, amount, payment_method: 'Cash', ...fields })
+  const drawer = (register_number: string) =>
+    create('cash_register', { register_number, opened_at: daysFromNow(0) })
+  await passEvening()
+  await push([bill('before any drawer', 1)], { by: cashier })
+  for (const _ of [1, 2]) await passEvening()
+
+  const [order] = await server.database.query<{ id: number }>(
+    `insert into shop_orders (business_id, order_number, order_source, agreed) values ($1, 1, 'web', '{}') returning id`,
+    [businessId],
+  )
+  await push([drawer('REG-1')])
+  const old = { created_at: daysFromNow(-2) }
+  await push(
+    [
+      bill('nowhere', 10_000, { cash_register_id: 'REG-NOBODY' }),
+      bill('undated', 500.5, old),
+      { ...bill('ordered', 7), local_id: `shop-order-${order?.id}-made-up` },
+      bill('by card', 3, { ...old, payment_method: 'card' }),
+      bill('in its drawer', 30, { cash_register_id: 'REG-1' }),
+      bill('of another till', 40, { cash_register_id: 'REG-2' }),
+      payment('Asha', 20, { cash_register_id: 'REG-9' }),
+      payment('Ravi', 6),
+      create('transaction', {
+        ...{ type: 'Income', status: 'Completed', date: '2026-01-02', amount: 100, payment_method: 'Cash' },
+        ...{ customer_name: 'Kamal', customer_local_id: 'kamal', to_account_local_id: 'nobody' },
+      }),
+    ],
+    { by: cashier },
+  )
+  await push([bill('given back', 90, { created_at: '2020-01-01T04:00:00.000Z', is_recovered: true })])
+  await push([payment('Nimal', 50)])
+  await passEvening()
+  await push([drawer('REG-2')])
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ title }) => title === 'Money in no drawer · shop main branch')
+  const bills = 'Bill nowhere, Bill undated, Bill ordered, Payment of Asha, Payment of Ravi, Payment of Kamal'
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 10,633.50 · sent by ${cashier.person.username} · ${bills}`,
+  ])
+})
+
 test('only public addresses are kept, and only while they answer', async () => {
   const { owner, phone } = await shopWithPhone()
   const endpoints = async () => (await owner.call('GET', `${PATH}/subscription-status`)).body.endpoints

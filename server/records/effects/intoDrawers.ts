@@ -42,7 +42,7 @@ export async function putIntoDrawers(records: RecordWriter, kind: Kind, rows: Ne
   const found = new Map<string, ShopRecord[]>()
   for (const row of rows) {
     await putIntoDrawer(records, row, found)
-    if (kind === 'sales') row.names_no_register = extractRegisterNumber(row) === null || undefined
+    if (kind !== 'expenses') row.names_no_register = extractRegisterNumber(row) === null || undefined
   }
 }
 
@@ -107,8 +107,7 @@ async function findOwnDrawer(records: RecordWriter, row: NewRow & Fields): Promi
   )
 }
 
-/** Whether this was paid in cash that should lie in a drawer. */
-export async function isTakenAtTill(queries: Queries, row: Fields): Promise<boolean> {
+async function isTakenAtTill(queries: Queries, row: Fields): Promise<boolean> {
   const { business_id, kind, created_by, sent_by } = row
   const { cash = 0 } = splitPaymentAmount(row.payment_method, row.total_amount ?? row.amount)
   if (cash === 0) return false
@@ -116,14 +115,17 @@ export async function isTakenAtTill(queries: Queries, row: Fields): Promise<bool
   if (kind !== 'customer_payments') return false
   // In the office it may go elsewhere. Anybody can send it in the name of a colleague.
   for (const id of new Set([created_by, sent_by ?? created_by])) {
-    const member = await findMemberById(queries, Number(id), Number(business_id))
+    const member = await findMemberById(queries, Number(id) || 0, Number(business_id))
     if (!member || !hasPermission(member.role, member.grants, 'customers', 'add_payment')) return true
   }
   return false
 }
 
 /** No till has taken the money of an online order. In a restored backup it waits for the bill that a device gives back. */
-async function isOfOrder(queries: Queries, { business_id, id = null, local_id }: Fields): Promise<boolean> {
+export async function isOfOrder(
+  queries: Queries,
+  { business_id, id = null, local_id }: Fields,
+): Promise<boolean> {
   const text = String(local_id ?? '')
   const orderId = Number.parseInt(text.slice(ORDER_BILL_ID.length), 10)
   if (!text.startsWith(ORDER_BILL_ID) || !isServerId(orderId)) return false
