@@ -42,7 +42,9 @@ const day = {
     { ...own, amount: 999, payment_method: 'bank' },
   ],
   customerPayments: [
-    { ...own, amount: 750, payment_method: 'Cash' },
+    { ...own, amount: 700, payment_method: 'Cash' },
+    // With a letter of another alphabet.
+    { ...own, amount: 50, payment_method: 'C\u0430sh' },
     { ...own, amount: 80 },
     { ...own, amount: 30, payment_method: 'Credit Card' },
     { ...own, amount: 20, payment_method: 'Credit Card' },

@@ -199,7 +199,8 @@ function expensesOf(expenses: readonly Expense[]) {
 }
 
 /** Unlike a sale, a payment without a method may have come by any road. */
-const isCashPayment = ({ payment_method }: Payment) => plainText(payment_method) === 'cash'
+const isCashPayment = ({ payment_method }: Payment) =>
+  Boolean(payment_method) && normalizePaymentMethod(payment_method) === 'cash'
 
 function sumByMethod(payments: readonly Payment[]) {
   const methodOf = ({ payment_method }: Payment) =>

@@ -65,7 +65,7 @@ test('cash that names no drawer lies in that of whoever took it: the one of its 
     by,
   })
   const payment = (local_id: string, fields = {}) => {
-    const paid = { amount: 20, payment_method: 'cash', created_at: minutesAgo(5), ...fields }
+    const paid = { amount: 20, total_amount: 0, payment_method: 'cash', created_at: minutesAgo(5), ...fields }
     return { entity: 'customer_payment', action: 'create', local_id, data: paid } as const
   }
   const bill = (total_amount: number, fields = {}) =>

@@ -109,7 +109,8 @@ async function findOwnDrawer(records: RecordWriter, row: NewRow & Fields): Promi
 
 async function isTakenAtTill(queries: Queries, row: Fields): Promise<boolean> {
   const { business_id, kind, created_by, sent_by } = row
-  const { cash = 0 } = splitPaymentAmount(row.payment_method, row.total_amount ?? row.amount)
+  const sum = kind === 'sales' ? row.total_amount : row.amount
+  const { cash = 0 } = splitPaymentAmount(row.payment_method, sum)
   if (cash === 0) return false
   if (kind === 'sales') return !(await isOfOrder(queries, row))
   if (kind !== 'customer_payments') return false
