@@ -5,6 +5,8 @@ import { page, userEvent } from 'vitest/browser'
 import { fakeServer, shop, signIn } from '../../auth/testing'
 import { listRecords } from '../../data/records/listRecords'
 import { setTokenSource } from '../../foundation/api'
+import { lsColon } from '../../foundation/slot'
+import { takeForWindow } from '../../foundation/takeForWindow'
 import { fill, row } from '../../storage/commits/testing'
 import { restoreSettings } from '../../storage/database/settingsCopy'
 import { cutPowerAfter, withoutOfflineDB } from '../../storage/testing'
@@ -65,6 +67,14 @@ test('a transaction that was left comes back, and after it is saved the next one
   await button('Create Transaction').click()
   await expect.element(page.getByText('Transfer requires both From and To accounts')).toBeVisible()
   await button('Cancel').click()
+
+  // Where another window has it open, it is booked there.
+  const release = await takeForWindow(lsColon('transactionDraft'))
+  open()
+  await expect.element(button(/^Transfer/)).toBeVisible()
+  await expect.element(page.getByRole('group', { name: 'From account' })).not.toBeInTheDocument()
+  await button('Cancel').click()
+  release?.()
 
   const again = open()
   await button(/^Savings/).click()

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { isCustomerIncome } from '../../../common/ledger/customerIncome'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { useBanks } from '../../data/banks/bankChoices'
@@ -6,6 +6,8 @@ import type { ChequeScanIntent } from '../../data/banks/scanCheques'
 import { listLocalAccounts } from '../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { listRecords } from '../../data/records/listRecords'
+import { lsColon } from '../../foundation/slot'
+import { takeForWindow } from '../../foundation/takeForWindow'
 import { useLive } from '../../storage/live/useLive'
 import { EntryDialog } from './transaction/EntryDialog'
 import type { Customer, Supplier } from './transaction/entry/entry'
@@ -37,20 +39,33 @@ async function readSurroundings(openedIn: Promise<UserContext>) {
   return { shop, accounts, suppliers, profiles }
 }
 
+/** Two windows that went on with one draft would both book it. The others begin with nothing. Null until it is known. */
+function useDraftOfDevice(): boolean | null {
+  const [isTaken, setTaken] = useState(navigator.locks ? null : true)
+  useEffect(() => {
+    if (!navigator.locks) return
+    const taking = takeForWindow(lsColon('transactionDraft'))
+    void taking.then(release => setTaken(release !== null))
+    return () => void taking.then(release => release?.())
+  }, [])
+  return isTaken
+}
+
 /** Enters or edits a transaction. It is open for as long as it is drawn, and works on what it was opened with. */
 export function TransactionDialog({ onClose, ...given }: TransactionDialogProps) {
   const [{ lockedSupplier, editingTransaction: edited, initialAmount, ...opened }] = useState(given)
   // Nothing of it may be booked in a branch to which another window has gone since.
   const [openedIn] = useState(getCurrentUserContext)
+  const hasDraft = useDraftOfDevice()
   const { data } = useLive(['accounts', 'suppliers', 'bank_account_profiles'], () =>
     readSurroundings(openedIn),
   )
   const banks = useBanks()
-  if (!data) return null
+  if (!data || hasDraft === null) return null
   const lockedCustomer = edited ? customerOf(edited) : opened.lockedCustomer
   return (
     <EntryDialog
-      around={{ ...data, banks, lockedSupplier, lockedCustomer, edited }}
+      around={{ ...data, hasDraft, banks, lockedSupplier, lockedCustomer, edited }}
       initialAmount={initialAmount}
       scanIntent={lockedCustomer && !edited ? opened.initialChequeScan : undefined}
       onClose={onClose}

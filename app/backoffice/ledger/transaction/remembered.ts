@@ -10,7 +10,7 @@ const isWithin = (value: unknown, least: number, most: number): value is number 
   typeof value === 'number' && value >= least && value <= most
 
 /** What this device keeps from one opening of the dialog to the next, for each branch. */
-export function rememberedFor({ business_id, branch_id }: UserContext) {
+export function rememberedFor({ business_id, branch_id }: UserContext, hasDraft: boolean) {
   const shop = `${business_id ?? 'na'}_${branch_id ?? 'na'}`
   const choice = <Value>(name: string, clean: (stored: unknown) => Value) =>
     deviceSetting(`supplierDetail.multiPay.${name}.${shop}`, clean)
@@ -43,15 +43,16 @@ export function rememberedFor({ business_id, branch_id }: UserContext) {
     }),
 
     /** A new transaction that was left unsaved, without its photos. */
-    draft: draft.read,
+    draft: () => (hasDraft ? draft.read() : null),
     dropDraft() {
+      if (!hasDraft) return
       draft.write(null)
       void copySettings(draftKey)
     },
 
     note(before: Entry, { mode, photos, scan, ...entry }: Entry) {
       const { values, division } = entry
-      if (mode === 'general') draft.write(entry)
+      if (mode === 'general' && hasDraft) draft.write(entry)
       if (values.from_account_id !== before.values.from_account_id) from.write(values.from_account_id)
       if (values.to_account_id !== before.values.to_account_id) to.write(values.to_account_id)
       const isNew = (name: keyof DivisionChoices) => division[name] !== before.division[name]

@@ -25,6 +25,8 @@ import { changesTo, toTransactions } from './entry/toTransactions'
 export interface Workplace extends Surroundings {
   /** In which the dialog was opened. */
   shop: UserContext
+  /** What was left unsaved on this device belongs to this window. */
+  hasDraft: boolean
   banks: readonly Bank[]
 }
 

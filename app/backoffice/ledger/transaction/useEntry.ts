@@ -17,7 +17,8 @@ export type EntryForm = ReturnType<typeof useEntry>
 
 /** The entry as a form: what every part of the dialog reads and acts on. */
 export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount' | 'photoCount'>) {
-  const [remembered] = useState(() => rememberedFor(around.shop))
+  const { hasDraft } = around
+  const [remembered] = useState(() => rememberedFor(around.shop, hasDraft))
   const [opened] = useState(() => {
     const usual = { division: remembered.division(), lastAccounts: remembered.lastAccounts() }
     const fresh = openEntry(around, { today: formatBusinessDateYmd(), ...usual, ...given })
@@ -30,7 +31,7 @@ export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount'
   const [fault, setFault] = useState<Fault | null>(null)
   const task = useTask()
   // The draft of a new transaction has no photos.
-  const isKept = entry.mode === 'general' && entry.photos.length === 0 && !entry.scan
+  const isKept = entry.mode === 'general' && hasDraft && entry.photos.length === 0 && !entry.scan
   const letGo = useUnsavedWork(entry !== opened && !isKept && entry)
 
   const noted = useRef(opened)
