@@ -43,7 +43,9 @@ const EMPLOYEE_WIZARD_STEPS: Step[] = [
     Fields: PayFields,
     check: ({ workDay, leave_per_month }) => ({
       workDay: validateWorkDaySettings(workDay),
-      leave_per_month: (leave_per_month ?? 0) % 0.5 !== 0 && 'Enter whole or half days.',
+      leave_per_month:
+        ((leave_per_month ?? 0) > 30 && 'Enter days, not rupees.') ||
+        ((leave_per_month ?? 0) % 0.5 !== 0 && 'Enter whole or half days.'),
     }),
   },
   {
