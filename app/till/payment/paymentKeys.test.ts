@@ -7,6 +7,8 @@ const methods = [...FALLBACK_METHODS, { ...wallet, is_active: true, shortcut: ' 
 
 test.each([
   ['', '.', 'cash', ''],
+  // Pressed once too soon.
+  ['.', '.', 'cash', ''],
   ['250', '/', 'card', '250'],
   ['12,5', '.', 'cash', '12.5'],
   ['1,000', '.', 'cash', '1000'],

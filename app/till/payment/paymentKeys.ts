@@ -27,7 +27,9 @@ export function matchPaymentShortcut(
   for (const method of methods) {
     const [shortcut, methodCode] = [trimmed(method.shortcut), trimmed(method.method_code)]
     if (!shortcut || !methodCode || !typed.endsWith(shortcut) || isTakenAtTill(shortcut)) continue
-    const before = typed.slice(0, -shortcut.length)
+    const given = typed.slice(0, -shortcut.length)
+    // The key was pressed once before the goods were there.
+    const before = given === shortcut ? '' : given
     // A letter may begin the name of what the customer wants next: it pays only after an amount.
     if (!before.trim() && /^\p{L}/u.test(shortcut)) continue
     const tenderOverride = (methodCode === CREDIT_SALE && tenDigitMobile(before)) || readTender(before)
