@@ -5,7 +5,7 @@ import type { Change } from './changes'
 
 /**
  * A cashier's PIN is kept as its hash only, with which tills check it offline. Hashing takes long, so it is done before
- * the business is locked, and one PIN after another: all shops wait while several are hashed at once.
+ * the business is locked, and one PIN after another: whoever signs in meanwhile waits for one of them only.
  */
 export async function hashPins(changes: Change[], member: Member): Promise<Change[]> {
   const hashed: Change[] = []
