@@ -66,12 +66,20 @@ export function averageCostAfter(
   return (stock * averageCost + quantityIn * unitCost) / (stock + quantityIn)
 }
 
+/** How the movements of goods begin that a customer brought back, or that a corrected or deleted bill gave back. */
+const GIVEN_BACK = /^(refund #|exchange return -|edited - bill #|deleted - bill #|cancelled online order #)/i
+
+export const isGivenBack = ({ notes }: { notes?: unknown }) => GIVEN_BACK.test(String(notes ?? ''))
+
 /**
  * The average after a cost was corrected: that of everything that was ever paid for, whatever has been sold since.
- * Free goods don't count, or they would lower the average of an edit that has nothing to do with them.
+ * Free goods don't count, or they would lower the average of an edit that has nothing to do with them. What came back was
+ * paid for once, with its delivery.
  */
-export function averageOfPaid(stockIns: readonly { quantity?: unknown; cost?: unknown }[]): number | null {
-  const paid = stockIns.filter(({ quantity, cost }) => Number(quantity) > 0 && Number(cost) > 0)
+export function averageOfPaid(
+  stockIns: readonly { quantity?: unknown; cost?: unknown; notes?: unknown }[],
+): number | null {
+  const paid = stockIns.filter(one => Number(one.quantity) > 0 && Number(one.cost) > 0 && !isGivenBack(one))
   const value = sumOf(paid, ({ quantity, cost }) => Number(quantity) * Number(cost))
   return paid.length > 0 ? value / sumOf(paid, ({ quantity }) => Number(quantity)) : null
 }

@@ -103,7 +103,9 @@ test('the newest sales of a product come first, also when several were made at o
 })
 
 test('a corrected cost changes the average over everything that was paid for', async () => {
-  await fill({ stock_movements: [movement(1, {}), movement(2, { cost: 0 }), movement(3, { quantity: 30 })] })
+  const returned = movement(4, { cost: 400, notes: 'Refund #ab12 - Rice' })
+  const paid = [movement(1, {}), movement(3, { quantity: 30 })]
+  await fill({ stock_movements: [...paid, movement(2, { cost: 0 }), returned] })
   const edit = () => updateStockMovementCost(1, 90)
   await expectAllOrNothing(edit, 4)
   const { products, outbox } = await contents()

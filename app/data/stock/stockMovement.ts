@@ -1,3 +1,4 @@
+import { isGivenBack } from '../../../common/products/stock'
 import { readNumber } from '../../../common/text/numbers'
 import type { TableRow } from '../../storage/database/schema'
 
@@ -28,12 +29,9 @@ export function isStockInMovement(movement: Partial<StockMovement>): boolean {
   return String(movement.movement_type).toLowerCase() === 'in'
 }
 
-/** How the movements of goods begin that a customer brought back, or that a corrected or deleted bill gave back. */
-const GIVEN_BACK = /^(refund #|exchange return -|edited - bill #|deleted - bill #|cancelled online order #)/i
-
 /** A stock-in that says where goods come from: one that only brings them back names neither supplier nor bill. */
 export function isDelivery(movement: Partial<StockMovement>): boolean {
-  return isStockInMovement(movement) && !GIVEN_BACK.test(movement.notes ?? '')
+  return isStockInMovement(movement) && !isGivenBack(movement)
 }
 
 /** Goods that cost nothing: the whole stock-in, not a few free pieces among paid ones. */

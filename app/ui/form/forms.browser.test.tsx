@@ -53,6 +53,38 @@ test('a form points at its fault, saves once for two presses, and keeps what was
   expect(save).toHaveBeenLastCalledWith({ day: '2026-03-05', name: 'Tea' }, { name: 'Tea' })
 })
 
+function Row({ save }: { save: (name: string) => Promise<unknown> }) {
+  const form = useForm({
+    initial: { name: '' },
+    async save(values) {
+      await save(values.name)
+      form.reset()
+    },
+  })
+  return (
+    <>
+      <TextField label="Name" {...form.field('name')} />
+      <button type="button" onClick={form.submit}>
+        Add
+      </button>
+    </>
+  )
+}
+
+test('a form that stays keeps what is typed for the next record while the last one is being saved', async () => {
+  const answers: (() => void)[] = []
+  show(<Row save={() => new Promise<void>(resolve => answers.push(resolve))} />)
+  await name.fill('Tea')
+  await page.getByRole('button', { name: 'Add' }).click()
+  await name.fill('S')
+  answers[0]?.()
+  await userEvent.keyboard('oap')
+  await expect.element(name).toHaveValue('Soap')
+  await page.getByRole('button', { name: 'Add' }).click()
+  answers[1]?.()
+  await expect.element(name).toHaveValue('')
+})
+
 test('a hidden entry that was refused is replaced by the next keys', async () => {
   const save = vi.fn()
   function Pin() {

@@ -46,11 +46,15 @@ export function useForm<Values extends object>(options: FormOptions<Values>) {
     isBusy: task.isBusy,
     isChanged,
     set: (several: Partial<Values>) => setValues(before => ({ ...before, ...several })),
-    /** For a form that stays after it was saved: it begins anew, with what is `kept`. */
+    /** For a form that stays after it was saved: it begins anew, with what is `kept` and what was typed meanwhile. */
     reset(kept: Partial<Values> = {}) {
       const anew = { ...opened, ...kept }
       setOpened(anew)
-      setValues(anew)
+      setValues(now => {
+        const next = { ...anew }
+        for (const name in now) if (now[name] !== values[name]) next[name] = now[name]
+        return next
+      })
       setSubmitted(false)
     },
     /** What a field of the kit needs: `<TextField label="Name" {...form.field('name')} />`. */

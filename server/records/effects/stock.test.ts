@@ -10,14 +10,15 @@ test.each([
   { name: 'partly free goods', booked: { cost: 90, paid_quantity: 10 }, average: 97.5 },
   { name: 'goods that keep it', booked: { cost: 90, preserve_product_average: true }, average: 150 },
   { name: 'a corrected cost', booked: { cost: 90 }, corrected: 50, average: 100 },
+  { name: 'one beside returns', booked: { cost: 120 }, corrected: 70, average: 80, notes: 'Refund #1' },
 ])(
   'the average after $name counts what other devices have booked',
-  async ({ booked, corrected, average }) => {
+  async ({ booked, corrected, average, notes }) => {
     const { push, stored, addProduct } = await pushingShop()
     const goods = { product_id: await addProduct(), movement_type: 'in' }
     const [entity, product_updates] = ['stock_movement', { average_cost: 1 }]
     const { new_ids } = await push([
-      { entity, action: 'create', local_id: 'other', data: { ...goods, quantity: 10, cost: 200 } },
+      { entity, action: 'create', local_id: 'other', data: { ...goods, quantity: 10, cost: 200, notes } },
       {
         entity,
         action: 'create',

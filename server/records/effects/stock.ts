@@ -172,11 +172,11 @@ export async function correctMovement(
 
 /** From all deliveries, also those that the correcting device has not heard of. */
 async function correctAverage(records: RecordWriter, movement: ShopRecord, cost: number): Promise<void> {
-  const { business_id, product_id, id, quantity } = movement
+  const { business_id, product_id, id } = movement
   const product = await findRecord(records, 'products', business_id, Number(product_id))
   if (!product) return
-  const others = await records.query<{ quantity: string; cost: string }>(
-    `select data->>'quantity' as quantity, data->>'cost' as cost from stock_movements
+  const others = await records.query<Fields>(
+    `select data->>'quantity' as quantity, data->>'cost' as cost, data->>'notes' as notes from stock_movements
       where business_id = $1 and data->>'product_id' = $2 and data->>'movement_type' = 'in'
         and id <> $3 and deleted_at is null`,
     [business_id, String(product_id), id],
@@ -185,6 +185,6 @@ async function correctAverage(records: RecordWriter, movement: ShopRecord, cost:
     records,
     product,
     {},
-    { average_cost: averageOfPaid([{ quantity, cost }, ...others]) ?? cost },
+    { average_cost: averageOfPaid([{ ...movement, cost }, ...others]) ?? cost },
   )
 }

@@ -72,7 +72,7 @@ function AddressForm({
       }}
     >
       <Message isFault>{form.faults.shopName || form.fault}</Message>
-      <div className="grid grid-cols-1 gap-3 sm:grid-cols-2">
+      <fieldset disabled={form.isBusy} className="grid min-w-0 grid-cols-1 gap-3 sm:grid-cols-2">
         <RecipientFields
           autoFocus
           values={form.values}
@@ -80,7 +80,7 @@ function AddressForm({
           known={known}
           nameNote={isPossibleDuplicate(form.values, others) && '⚠ Possible duplicate'}
         />
-      </div>
+      </fieldset>
       <Button type="submit" variant="accent-soft" className="justify-self-end" busy={form.isBusy}>
         {form.isBusy ? 'Saving…' : saveLabel}
       </Button>
