@@ -1,7 +1,5 @@
-import { unlinkedPhoneKey } from '../../common/customers/balance'
 import { creditCentsOf, isCreditMethod } from '../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../common/money'
-import { isServerId } from '../../common/records/ids'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
 import { isExchangeReturn } from '../../common/sale/lineKinds'
@@ -11,6 +9,7 @@ import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
+import { hasDebtor } from '../records/effects/debtors'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
 import {
@@ -20,7 +19,7 @@ import {
   returnedCents,
   returnsBefore,
 } from '../records/effects/returns'
-import { findRecord, type RecordRow, toRecord } from '../records/read'
+import { type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
 
@@ -36,8 +35,7 @@ const MOST_TOLD = 20
 export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promise<void> {
   const named = bills.flatMap(bill => voucherMovesOf(bill).map(move => ({ bill, move })))
   const unpaid = new Set(named.filter(({ move }) => move.sold).map(({ bill }) => bill))
-  // Until their drawer is here, nobody has paid for what they sell.
-  for (const bill of unpaid) if (await liesInDrawer(records, bill)) unpaid.delete(bill)
+  for (const bill of unpaid) if (await isPaymentHere(records, bill)) unpaid.delete(bill)
   const moves = named.filter(({ bill, move }) => !move.sold || !unpaid.has(bill))
   const businessId = moves[0]?.bill.business_id
   if (!businessId) return
@@ -45,6 +43,7 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const codes = moves.map(({ move }) => move.code)
   const found = await findVouchersByCode(records, businessId, codes)
   const vouchers = new Map(found.map(voucher => [compactVoucherCode(voucher.code), voucher]))
+  const first = new Map(vouchers)
   const movements: Movement[] = []
   const tokens = await readTokens(records, businessId, bills)
   const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill, tokens)]))
@@ -53,6 +52,8 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const troubles = new Map<Bill, string[]>()
 
   for (const { bill, move } of moves) {
+    // What a bill spends is booked at once, what it sells perhaps later.
+    if (first.get(move.code)?.booked_sales.includes(move.saleLocalId)) continue
     // The bills before it may have sold what it is paid with.
     if (!looked.has(bill))
       unspent.set(bill, (unspent.get(bill) ?? 0) - (await unpaidCents(records, bill, vouchers)))
@@ -104,11 +105,16 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   await addMovements(records, movements)
 }
 
-/** What these bills have sold, whose drawer has arrived only now. */
+/** Nobody has paid for what a bill sells until the drawer and the debtor that it names are here. */
+const isPaymentHere = async (records: RecordWriter, bill: Bill) =>
+  (await liesInDrawer(records, bill)) &&
+  (creditCentsOf(bill) <= 0 || (await hasDebtor(records, bill)) !== undefined)
+
+/** What these bills have sold, whose payment has arrived only now. */
 export async function sellLateVouchers(records: RecordWriter, sales: readonly ShopRecord[]): Promise<void> {
-  for (const sale of sales.filter(({ gift_voucher_sales }) => gift_voucher_sales)) {
+  for (const sale of sales.filter(one => one.gift_voucher_sales && !one.deleted_at)) {
     const items = await linesOfSale(records, sale.business_id, sale.id)
-    const bill: Bill = { ...sale, items, gift_vouchers: null }
+    const bill: Bill = { ...sale, items }
     await bookVouchers(records, [bill])
     const { gift_voucher_conflict } = bill
     if (gift_voucher_conflict !== sale.gift_voucher_conflict)
@@ -238,26 +244,17 @@ async function unpaidCents(
   const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ code, amount }) => {
     const name = compactVoucherCode(code)
     const voucher = vouchers.get(name)
+    const wanted = Math.max(0, readCents(amount))
+    const booked = voucher?.booked_sales.includes(String(bill.local_id)) ? wanted : 0
     const known =
-      left.get(name) ?? (voucher ? leftCents({ ...voucher, sold_amount: voucher.sold_amount ?? 0 }) : 0)
-    const cents = Math.min(known, Math.max(0, readCents(amount)))
+      left.get(name) ??
+      (voucher ? leftCents({ ...voucher, sold_amount: voucher.sold_amount ?? 0 }, booked) : 0)
+    const cents = Math.min(known, wanted)
     left.set(name, known - cents)
     return cents
   })
   const owed = onCredit > 0 && (await hasDebtor(records, bill)) ? creditCentsOf(bill) : 0
   return Math.max(0, byVoucher - spent) + Math.max(0, onCredit - owed)
-}
-
-export async function hasDebtor(
-  records: RecordWriter,
-  { business_id, ...bill }: Pick<Bill, 'business_id'> & Fields,
-): Promise<boolean> {
-  const [kind, id] = bill.employee_id
-    ? (['employees', bill.employee_id] as const)
-    : (['customers', bill.customer_id] as const)
-  // Who was entered without a network may still be on the way, and older tills know a customer by his phone number only.
-  if (!isServerId(id)) return Boolean(bill.employee_id || bill.customer_local_id || unlinkedPhoneKey(bill))
-  return (await findRecord(records, kind, business_id, Number(id))) !== undefined
 }
 
 /**
@@ -299,10 +296,15 @@ function troubleOf(
   return missing > 0 ? `was ${formatVoucherMoney(toRupees(missing))} short` : null
 }
 
-function leftCents({ status, sold_at, sold_amount, movement_sum, initial_value }: GiftVoucher): number {
+function leftCents(
+  { status, sold_at, sold_amount, movement_sum, initial_value }: GiftVoucher,
+  /** What of it the same bill has spent already. */
+  spentCents = 0,
+): number {
   if (status === 'cancelled') return 0
   const isSaleOnItsWay = !sold_at && sold_amount === null
-  return Math.max(0, readCents(movement_sum) + (isSaleOnItsWay ? readCents(initial_value) : 0))
+  const cents = readCents(movement_sum) + spentCents
+  return Math.max(0, cents + (isSaleOnItsWay ? readCents(initial_value) : 0))
 }
 
 export function findVoucherConflict(sale: ShopRecord): Conflict | undefined {

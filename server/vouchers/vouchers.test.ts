@@ -71,6 +71,43 @@ test('a bill whose cash lies in no drawer sells no voucher and fits no exchange 
   ])
 })
 
+test.each([
+  ['customer', 'credit_sale', { customer_local_id: 'asha' }, { customer_name: 'Asha' }],
+  ['customer', 'credit_sale', { customer_phone: '077 123 4567' }, { phone: '+94771234567' }],
+  ['employee', 'credit_sale', { employee_id: 'asha' }, { employee_name: 'Asha' }],
+])('a voucher is sold once the %s is here that pays for it by %s', async (entity, method, payer, data) => {
+  const { generate, push, lookUp } = await voucherShop()
+  const [{ code }] = await generate(1)
+  const [{ code: card }] = await generate(1)
+  const payments = { payment_method: { gift_voucher: 300, [method]: 850 }, payments: [] }
+  const bill = selling(code, {}, { ...payer, ...payments, gift_vouchers: [{ code: card, amount: 300 }] })
+  const isSold = async () => [(await lookUp(code)).status, (await lookUp(card)).balance]
+  expect(await push([selling(card), bill])).toMatchObject({ errors: [], conflicts: [] })
+  expect(await isSold()).toEqual(['unsold', 700])
+  await push([{ entity, action: 'create', local_id: 'asha', data }])
+  expect(await push([bill])).toMatchObject({ errors: [], conflicts: [] })
+  expect(await isSold()).toEqual(['active', 700])
+})
+
+test.each([
+  ['deleted', { action: 'delete' as const }, 'unsold'],
+  ['paid in cash', { action: 'update' as const, data: { payment_method: 'cash' } }, 'active'],
+])('the voucher of a bill that is %s stays so when its customer comes', async (_, change, status) => {
+  const { generate, push, lookUp } = await voucherShop()
+  const [{ code }] = await generate(1)
+  const bill = selling(code, {}, { payment_method: 'credit_sale', payments: [], customer_local_id: 'asha' })
+  const customer = {
+    entity: 'customer',
+    action: 'create' as const,
+    local_id: 'asha',
+    data: { city: 'Galle' },
+  }
+  for (const changes of [[bill, { ...bill, data: {}, ...change }], [customer]]) {
+    await push(changes)
+    expect(await lookUp(code)).toMatchObject({ status })
+  }
+})
+
 test('a sale gives the face value from its own business day, once, and in whatever order the bills come', async () => {
   const { generate, push, lookUp, get } = await voucherShop()
   const [{ code, id }] = await generate(1)

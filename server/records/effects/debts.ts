@@ -9,15 +9,15 @@ import {
 import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { findRecords, type RecordRow, toRecord } from '../read'
+import { findRecords } from '../read'
 import type { RecordWriter } from '../write'
+import { phoneHolders, unlinkedSales } from './debtors'
 import type { Effects, Fields } from './effects'
+import { bookOncePaid } from './oncePaid'
 
 // A customer's `current_balance` is added up anew, as devices do it, whenever something changes what he owes: so the
 // order in which bills, payments and he himself arrive does not matter.
 
-const keyIn = (field: string) => `right(regexp_replace(data->>'${field}', '\\D', '', 'g'), 9)`
-const UNLINKED = `data->>'customer_id' is null and data->>'customer_phone' is not null`
 /** Without what may be large. */
 const FIGURES = `data - 'pictures' - 'original_bill_data'`
 
@@ -50,7 +50,7 @@ export const customers: Effects = {
       rows.map(row => ({ ...row, current_balance: toRupees(readCents(row.opening_balance)) })),
     )
     // Bills that name them by a local id come when they are linked.
-    await settleCustomersOf(records, await unlinkedSales(records, created.map(customerPhoneKey)))
+    await settleUnlinked(records, created.map(customerPhoneKey))
     return created
   },
   async change(records, customer, { current_balance, ...changes }) {
@@ -61,7 +61,7 @@ export const customers: Effects = {
   async afterChange(records, before, after) {
     const keys = [before, after].map(customerPhoneKey)
     const isNumberMoved = keys[0] !== keys[1] || before.deleted_at !== after.deleted_at
-    if (isNumberMoved) await settleCustomersOf(records, await unlinkedSales(records, keys))
+    if (isNumberMoved) await settleUnlinked(records, keys)
     if (isNumberMoved || before.opening_balance !== after.opening_balance)
       records.postpone(settleCustomers, [after.id])
   },
@@ -76,6 +76,17 @@ async function linkSales(records: RecordWriter, keys: string[]): Promise<void> {
     return customer_id ? [{ record, changes: { customer_id } }] : []
   })
   await records.updateAll('sales', updates)
+}
+
+/** Somebody has one of these numbers only now, or no longer. */
+async function settleUnlinked(records: RecordWriter, keys: string[]): Promise<void> {
+  const sales = await unlinkedSales(records, keys)
+  await settleCustomersOf(records, sales)
+  const owed = sales.filter(sale => dueCents('sales', sale) > 0)
+  records.postpone(
+    bookOncePaid,
+    owed.map(({ id }) => id),
+  )
 }
 
 async function settleCustomersOf(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
@@ -111,26 +122,4 @@ export async function settleCustomers(records: RecordWriter, ids: number[]): Pro
     return current_balance === record.current_balance ? [] : [{ record, changes: { current_balance } }]
   })
   await records.updateAll('customers', updates)
-}
-
-/** The bills that name no customer, only one of these numbers. */
-async function unlinkedSales(records: RecordWriter, keys: string[]): Promise<ShopRecord[]> {
-  if (!keys.some(Boolean)) return []
-  const rows = await records.query<RecordRow>(
-    `select * from sales where business_id = $1 and ${UNLINKED} and ${keyIn('customer_phone')} = any($2)`,
-    [records.businessIds[0], keys.filter(Boolean)],
-  )
-  return rows.map(row => toRecord<'sales'>(row)).filter(unlinkedPhoneKey)
-}
-
-/** For each of these numbers the id of the oldest customer who has it. */
-async function phoneHolders(records: RecordWriter, keys: string[]): Promise<Map<string, number>> {
-  if (!keys.some(Boolean)) return new Map()
-  const rows = await records.query<RecordRow>(
-    `select * from customers where business_id = $1 and deleted_at is null
-        and (${keyIn('phone')} = any($2) or ${keyIn('customer_name')} = any($2)) order by id desc`,
-    [records.businessIds[0], keys.filter(Boolean)],
-  )
-  const holders = new Map(rows.map(({ id, data }) => [customerPhoneKey(data), id]))
-  return new Map([...holders].filter(([key]) => key && keys.includes(key)))
 }

@@ -8,10 +8,11 @@ import { originOfBill, originOfGoods, originOfToken, sourceOf } from '../../../c
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
-import { hasDebtor, readTokens } from '../../vouchers/bookVouchers'
+import { readTokens } from '../../vouchers/bookVouchers'
 import { awaitReferences, findByLocalIds } from '../localIds'
 import { findRecord, findRecords, type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
+import { hasDebtor } from './debtors'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
 import { liesInDrawer } from './intoDrawers'
@@ -112,7 +113,7 @@ export async function refitTokens(records: RecordWriter, sale: ShopRecord): Prom
   )
 }
 
-/** The drawer of these bills has arrived only now. */
+/** These bills count as paid only now. */
 export async function fitWaitingTokens(records: RecordWriter, sales: readonly ShopRecord[]): Promise<void> {
   const ids = new Map(sales.map(({ local_id, id }) => [local_id, id]))
   const rows = await records.query<RecordRow>(

@@ -13,7 +13,9 @@ import { heldBills } from './heldBills'
 import { bookCorrectedTakings, bookLateTakings, expectLateMovements } from './lateCash'
 import { transactions } from './ledger'
 import { balanceHolder } from './money'
+import { bookOncePaid } from './oncePaid'
 import { completeClose } from './paidAtClose'
+import { isPaidOtherwise } from './paidBy'
 import { dayOffs, loans, salaryPayments } from './payroll'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
@@ -42,6 +44,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
       await afterSaleChange(records, before, after)
       await unlistSold(records, after)
       await refitTokens(records, after)
+      if (isPaidOtherwise(before, after)) records.postpone(bookOncePaid, [after.id])
       await noteUnpaidVouchers(records, after)
       await bookCorrectedTakings(records, before, after)
     },

@@ -12,13 +12,12 @@ import {
 } from '../../../common/register/registerCash'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
-import { sellLateVouchers } from '../../vouchers/bookVouchers'
 import { without } from '../without'
 import type { RecordWriter } from '../write'
 import { figuresOfClose, isClosed, readTaken, timeOrNone } from './closeFigures'
 import type { Effects, Fields } from './effects'
-import { fitWaitingTokens } from './exchangeTokens'
 import { knownBy } from './find'
+import { bookOncePaid } from './oncePaid'
 
 /** Changes that devices make while a register is open, and that may arrive after it was closed. */
 const RUNNING_FIELDS: string[] = [
@@ -113,8 +112,10 @@ const inShort = (fields: Fields): Fields =>
 async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise<ShopRecord> {
   const taken = await readTaken(records, register)
   if (Object.values(taken).every(rows => rows.length === 0)) return register
-  await sellLateVouchers(records, taken.sales)
-  await fitWaitingTokens(records, taken.sales)
+  records.postpone(
+    bookOncePaid,
+    taken.sales.map(({ id }) => id),
+  )
   return isClosed(register)
     ? records.update('cash_registers', register, await figuresOfClose(records, register))
     : register

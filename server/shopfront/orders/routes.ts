@@ -10,8 +10,7 @@ import {
 import { requireRight } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
-import { fitWaitingTokens } from '../../records/effects/exchangeTokens'
-import { findRecords } from '../../records/read'
+import { bookOncePaid } from '../../records/effects/oncePaid'
 import { writeRecords } from '../../records/write'
 import { MANAGE_PATH, readShop, requireShopStaff } from '../shop'
 import { billOrder, voidOrderBills } from './orderBills'
@@ -94,7 +93,7 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
       )
       if (status === 'completed') {
         const ids = bills.map(bill => bill.id)
-        await fitWaitingTokens(records, await findRecords(records, 'sales', businessId, ids))
+        records.postpone(bookOncePaid, ids)
       }
       return moveOf({ status, bills })
     })

@@ -91,9 +91,11 @@ const honest: [string, (one: Shopping, product: number) => Sent[][], number][] =
   [
     'a debt of an employee who is still on the way',
     ({ bill, line }) => {
-      const owed = { payment_method: 'credit_sale', payments: [], employee_id: unique('employee') }
-      const bought = bill(owed)
-      return [[bought, tokenFor(bought, line)]]
+      const employee_id = unique('employee')
+      const bought = bill({ payment_method: 'credit_sale', payments: [], employee_id })
+      const data = { employee_name: 'Asha' }
+      const employee = { entity: 'employee', action: 'create', local_id: employee_id, data } as const
+      return [[bought, tokenFor(bought, line)], [employee]]
     },
     300,
   ],
@@ -135,6 +137,10 @@ const madeUp: [string, (one: Shopping, product: number) => Sent[][]][] = [
     ['a voided bill', { status: 'voided' }],
     ['a draft', { status: 'draft' }],
     ['a debt of nobody', { payment_method: 'credit_sale', payments: [] }],
+    [
+      'a debt of somebody who never comes',
+      { payment_method: 'credit_sale', payments: [], customer_phone: '0779999999' },
+    ],
   ].map(([name, fields]): [string, (one: Shopping) => Sent[][]] => [
     String(name),
     ({ bill, line }) => {
@@ -223,7 +229,8 @@ test('how the goods of a token were paid, and who owes them, is read from their 
   const owed = bill({ payment_method: 'credit_sale', payments: [], customer_local_id })
   const invented = { paid_by: { cash: 300 }, debtors: [{ customer_id: 1 }] }
   const token = tokenFor(owed, line, invented)
-  await push([owed, token])
+  const data = { customer_name: 'Nimal' }
+  await push([owed, token, { entity: 'customer', action: 'create', local_id: customer_local_id, data }])
   await push([edit(token, invented)])
   const debtors = [expect.objectContaining({ customer_local_id })]
   expect(await stored('exchange_tokens')).toMatchObject([{ paid_by: { credit_sale: 300 }, debtors }])

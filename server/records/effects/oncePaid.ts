@@ -1,0 +1,14 @@
+import { sellLateVouchers } from '../../vouchers/bookVouchers'
+import { findRecords } from '../read'
+import type { RecordWriter } from '../write'
+import { fitWaitingTokens } from './exchangeTokens'
+
+/**
+ * What these bills have sold is good only once it is paid: the drawer or the customer that they name has arrived after them.
+ */
+export async function bookOncePaid(records: RecordWriter, saleIds: number[]): Promise<void> {
+  const sales = await findRecords(records, 'sales', records.businessIds[0] ?? 0, saleIds)
+  if (sales.length === 0) return
+  await sellLateVouchers(records, sales)
+  await fitWaitingTokens(records, sales)
+}
