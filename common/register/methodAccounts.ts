@@ -10,6 +10,12 @@ export const BUILT_IN_METHODS = [
   { method_code: 'credit_sale', method_name: 'Credit Sale', method_icon: '📝', shortcut: '*' },
 ] as const
 
+/** What the till offers when it cannot read the branch's own methods. */
+export const USUAL_METHODS = [
+  ...BUILT_IN_METHODS,
+  { method_code: 'bank_transfer', method_name: 'Bank', method_icon: '🏦' },
+] as const
+
 /** The same on the server and on every device, so that they all mean one record. */
 export const builtInMethodId = (branchId: number, code: string) => `payment-method-${branchId}-${code}`
 

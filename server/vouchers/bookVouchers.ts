@@ -12,6 +12,7 @@ import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/vouc
 import { hasDebtor } from '../records/effects/debtors'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
+import { hasItsMethods, isVoucherMethod } from '../records/effects/paidBy'
 import {
   linesOfSale,
   ROUNDED_CENTS,
@@ -105,10 +106,11 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   await addMovements(records, movements)
 }
 
-/** Nobody has paid for what a bill sells until the drawer and the debtor that it names are here. */
+/** Nobody has paid for what a bill sells until the drawer, the debtor and the payment method that it names are here. */
 const isPaymentHere = async (records: RecordWriter, bill: Bill) =>
   (await liesInDrawer(records, bill)) &&
-  (creditCentsOf(bill) <= 0 || (await hasDebtor(records, bill)) !== undefined)
+  (creditCentsOf(bill) <= 0 || (await hasDebtor(records, bill)) !== undefined) &&
+  (await hasItsMethods(records, bill))
 
 /** What these bills have sold, whose payment has arrived only now. */
 export async function sellLateVouchers(records: RecordWriter, sales: readonly ShopRecord[]): Promise<void> {
@@ -239,7 +241,7 @@ async function unpaidCents(
   const parts = Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
   const paidBy = (isMeant: (method: string) => boolean) =>
     sumOf(parts, ([method, amount]) => (isMeant(method) ? readCents(amount) : 0))
-  const byVoucher = paidBy(method => /gift.?voucher/i.test(method))
+  const byVoucher = paidBy(isVoucherMethod)
   const onCredit = paidBy(isCreditMethod)
   const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ code, amount }) => {
     const name = compactVoucherCode(code)

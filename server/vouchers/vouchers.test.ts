@@ -71,10 +71,13 @@ test('a bill whose cash lies in no drawer sells no voucher and fits no exchange 
   ])
 })
 
+const wallet = { method_code: 'wallet', method_name: 'Wallet' }
+
 test.each([
   ['customer', 'credit_sale', { customer_local_id: 'asha' }, { customer_name: 'Asha' }],
   ['customer', 'credit_sale', { customer_phone: '077 123 4567' }, { phone: '+94771234567' }],
   ['employee', 'credit_sale', { employee_id: 'asha' }, { employee_name: 'Asha' }],
+  ['pos_v3_payment_method', 'Wallet', {}, wallet],
 ])('a voucher is sold once the %s is here that pays for it by %s', async (entity, method, payer, data) => {
   const { generate, push, lookUp } = await voucherShop()
   const [{ code }] = await generate(1)
@@ -106,6 +109,17 @@ test.each([
     await push(changes)
     expect(await lookUp(code)).toMatchObject({ status })
   }
+})
+
+test('a till sells a voucher by a method that was renamed and deleted since', async () => {
+  const { generate, push, lookUp } = await voucherShop()
+  const [{ code }] = await generate(1)
+  const method = { entity: 'pos_v3_payment_method', action: 'create', local_id: 'wallet' } as const
+  await push([{ ...method, data: wallet }])
+  await push([{ ...method, action: 'update', data: { method_code: 'purse', method_name: 'Purse' } }])
+  await push([{ ...method, action: 'delete' }])
+  await push([selling(code, {}, { payment_method: 'wallet' })])
+  expect(await lookUp(code)).toMatchObject({ status: 'active' })
 })
 
 test('a sale gives the face value from its own business day, once, and in whatever order the bills come', async () => {

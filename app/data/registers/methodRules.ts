@@ -1,6 +1,6 @@
 import { CREDIT_SALE } from '../../../common/customers/credit'
 import type { PaymentMethodFields } from '../../../common/records/fields/paymentMethods'
-import { BUILT_IN_METHODS, builtInMethodId } from '../../../common/register/methodAccounts'
+import { BUILT_IN_METHODS, builtInMethodId, USUAL_METHODS } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
@@ -17,16 +17,13 @@ export interface PaymentMethod extends PaymentMethodFields {
 
 type Usual = Pick<PaymentMethod, 'method_code' | 'method_name' | 'method_icon' | 'shortcut'>
 
-const BANK: Usual = { method_code: 'bank_transfer', method_name: 'Bank', method_icon: '🏦' }
-
 const usual = (method: Usual, display_order: number): PaymentMethod => ({
   ...method,
   display_order,
   is_active: true,
 })
 
-/** What the till offers when it cannot read the branch's own methods. */
-export const FALLBACK_METHODS: readonly PaymentMethod[] = [...BUILT_IN_METHODS, BANK].map(usual)
+export const FALLBACK_METHODS: readonly PaymentMethod[] = USUAL_METHODS.map(usual)
 
 export const codeOf = (code: unknown) => plainText(code)
 

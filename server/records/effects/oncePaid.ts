@@ -4,7 +4,8 @@ import type { RecordWriter } from '../write'
 import { fitWaitingTokens } from './exchangeTokens'
 
 /**
- * What these bills have sold is good only once it is paid: the drawer or the customer that they name has arrived after them.
+ * What these bills have sold is good only once it is paid: the drawer, the customer or the payment method that they name has
+ * arrived after them.
  */
 export async function bookOncePaid(records: RecordWriter, saleIds: number[]): Promise<void> {
   const sales = await findRecords(records, 'sales', records.businessIds[0] ?? 0, saleIds)

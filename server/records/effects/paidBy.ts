@@ -1,4 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
+import { isCreditMethod } from '../../../common/customers/credit'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { USUAL_METHODS } from '../../../common/register/methodAccounts'
+import { normalizePaymentMethod, splitPaymentAmount } from '../../../common/sale/classification'
+import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 
 /** Who pays for a bill, and how. */
@@ -6,3 +11,54 @@ const PAYERS = ['customer_id', 'customer_local_id', 'customer_phone', 'employee_
 
 export const isPaidOtherwise = (before: Fields, after: Fields) =>
   PAYERS.some(name => !isDeepStrictEqual(before[name] ?? null, after[name] ?? null))
+
+/** An index takes no name of any length. */
+const LONGEST_NAME = 100
+const keyOf = (method: unknown) => normalizePaymentMethod(method).slice(0, LONGEST_NAME)
+
+/** All names under which bills have a payment method. */
+const namesOf = ({ method_code, method_name, former_codes }: Fields) =>
+  [method_code, method_name, former_codes].flat().filter(Boolean).map(keyOf)
+
+const USUAL = USUAL_METHODS.map(({ method_code }) => keyOf(method_code))
+
+export const isVoucherMethod = (method: string) => /gift.?voucher/i.test(method)
+
+/**
+ * Whether the shop has, or had, each method that paid for a bill. Another till may have added one that is still on its way:
+ * `findPaidBy` gives the bill once it is here.
+ */
+export async function hasItsMethods(
+  records: RecordWriter,
+  { business_id, id, ...bill }: Pick<ShopRecord, 'business_id' | 'id'> & Fields,
+): Promise<boolean> {
+  const named = Object.keys(splitPaymentAmount(bill.payment_method, bill.total_amount))
+    .filter(method => !isCreditMethod(method) && !isVoucherMethod(method))
+    .map(keyOf)
+    .filter(method => !USUAL.includes(method))
+  if (named.length === 0) return true
+  const methods = await records.query<{ data: Fields }>(
+    'select data from pos_v3_payment_methods where business_id = $1',
+    [business_id],
+  )
+  const known = methods.flatMap(({ data }) => namesOf(data))
+  const missing = named.filter(method => !known.includes(method))
+  if (missing.length > 0)
+    await records.query(
+      `insert into waiting_references
+       select $1, 'pos_v3_payment_methods', name, 'sales', $2, 'payment_method' from unnest($3::text[]) name
+       on conflict do nothing`,
+      [business_id, id, missing],
+    )
+  return missing.length === 0
+}
+
+/** The bills that have waited for one of these methods. */
+export async function findPaidBy(records: RecordWriter, methods: readonly ShopRecord[]): Promise<number[]> {
+  const rows = await records.query<{ id: number }>(
+    `delete from waiting_references
+      where business_id = $1 and refers_to = 'pos_v3_payment_methods' and local_id = any($2) returning id`,
+    [methods[0]?.business_id, methods.flatMap(namesOf)],
+  )
+  return rows.map(({ id }) => id)
+}

@@ -6,6 +6,8 @@ import { listRecords } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike, knownBy } from './find'
+import { bookOncePaid } from './oncePaid'
+import { findPaidBy } from './paidBy'
 
 export const categories: Effects = {
   async findTwin(records, { category_name }, { business_id }) {
@@ -29,16 +31,27 @@ export const paymentMethods: Effects = {
     return records.update('pos_v3_payment_methods', twin, Object.fromEntries(typed))
   },
   isWhole: data => Boolean(data.method_code),
-  create: (records, rows) =>
-    records.createAll(
+  async create(records, rows) {
+    const created = await records.createAll(
       rows.map(row => ({ ...row, method_code: String(row.method_code).trim().toLowerCase() })),
-    ),
+    )
+    records.postpone(bookOncePaid, await findPaidBy(records, created))
+    return created
+  },
+  async afterChange(records, _before, after) {
+    records.postpone(bookOncePaid, await findPaidBy(records, [after]))
+  },
   change(_records, method, changes) {
     const { method_code: code = method.method_code, is_active, deleted_at } = changes
     const isLost = code !== method.method_code || deleted_at || is_active === false || is_active === 0
     if (isLost && BUILT_IN.includes(String(method.method_code)))
       throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
-    return changes
+    if (code === method.method_code) return changes
+    // Tills that have not heard of the new code sell under this one, and older ones keep no list.
+    const former_codes = [method.former_codes, changes.former_codes, method.method_code]
+      .flat()
+      .filter(Boolean)
+    return { ...changes, former_codes: [...new Set(former_codes)] }
   },
 }
 
