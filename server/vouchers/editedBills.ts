@@ -5,13 +5,14 @@ import { maskVoucherCodes } from '../../common/vouchers/codePattern'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { formatVoucherMoney } from '../../common/vouchers/voucher'
 import type { Fields } from '../records/effects/effects'
+import { hasPayer, isPaidOtherwise } from '../records/effects/paidBy'
 import { linesOfSale } from '../records/effects/returns'
 import type { RecordWriter } from '../records/write'
 import { centsForVouchers, readTokens } from './bookVouchers'
 import { addMovements, findVouchersByCode } from './store'
 
 /** The vouchers that a bill has sold, once an edit or its deletion leaves less money for them than they were sold for. */
-async function findUnpaid(records: RecordWriter, sale: ShopRecord, items?: unknown) {
+async function findUnpaid(records: RecordWriter, before: ShopRecord, sale: ShopRecord, items?: unknown) {
   const { business_id, id, sale_number, deleted_at } = sale
   const codes = normalizeGiftVoucherSales(sale.gift_voucher_sales).map(({ code }) => compactVoucherCode(code))
   if (codes.length === 0) return undefined
@@ -25,8 +26,10 @@ async function findUnpaid(records: RecordWriter, sale: ShopRecord, items?: unkno
   )
   const lines = Array.isArray(items) ? items : await linesOfSale(records, business_id, id)
   const bill = { ...sale, items: lines }
-  const paidCents = deleted_at ? 0 : centsForVouchers(bill, await readTokens(records, business_id, [bill]))
   const soldCents = readCents(sold?.amount)
+  const isUnpaid =
+    deleted_at || (soldCents > 0 && isPaidOtherwise(before, sale) && !(await hasPayer(records, sale)))
+  const paidCents = isUnpaid ? 0 : centsForVouchers(bill, await readTokens(records, business_id, [bill]))
   if (paidCents >= soldCents) return undefined
   const [paid, price] = [paidCents, soldCents].map(cents => formatVoucherMoney(toRupees(cents)))
   const names = maskVoucherCodes(vouchers.map(({ code }) => code).join(', '))
@@ -37,14 +40,18 @@ async function findUnpaid(records: RecordWriter, sale: ShopRecord, items?: unkno
 const TAKES_MONEY = ['total_amount', 'items', 'status', 'deleted_at']
 
 export async function clashWithVouchers(sale: ShopRecord, changes: Fields, records: RecordWriter) {
-  if (!TAKES_MONEY.some(name => name in changes)) return undefined
-  const { gift_voucher_sales } = sale
-  return (await findUnpaid(records, { ...sale, ...changes, gift_voucher_sales }, changes.items))?.message
+  const after = { ...sale, ...changes, gift_voucher_sales: sale.gift_voucher_sales }
+  if (!TAKES_MONEY.some(name => name in changes) && !isPaidOtherwise(sale, after)) return undefined
+  return (await findUnpaid(records, sale, after, changes.items))?.message
 }
 
 /** The bill and the history of its vouchers say so, too: the device that has edited it may keep it to itself. */
-export async function noteUnpaidVouchers(records: RecordWriter, sale: ShopRecord): Promise<void> {
-  const { message, vouchers = [] } = (await findUnpaid(records, sale)) ?? {}
+export async function noteUnpaidVouchers(
+  records: RecordWriter,
+  before: ShopRecord,
+  sale: ShopRecord,
+): Promise<void> {
+  const { message, vouchers = [] } = (await findUnpaid(records, before, sale)) ?? {}
   const noted = String(sale.gift_voucher_conflict ?? '')
   if (!message || noted.includes(message)) return
   const gift_voucher_conflict = [noted, message].filter(Boolean).join(' ')

@@ -293,6 +293,8 @@ test('an edit that takes back the money for a voucher is told, also in the histo
 test.each([
   ['deleted', { action: 'delete' as const }],
   ['edited', { data: { status: 'voided' } }],
+  ['edited', { data: { payment_method: 'credit_sale', payments: [], customer_local_id: 'nobody' } }],
+  ['edited', { data: { payment_method: 'loyalty', payments: [] } }],
 ])('a bill that is %s and leaves its voucher good is told, once', async (what, change) => {
   const { generate, push, lookUp, get } = await voucherShop()
   const [{ code, id }] = await generate(1)

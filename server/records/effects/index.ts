@@ -45,7 +45,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
       await unlistSold(records, after)
       await refitTokens(records, after)
       if (isPaidOtherwise(before, after)) records.postpone(bookOncePaid, [after.id])
-      await noteUnpaidVouchers(records, after)
+      await noteUnpaidVouchers(records, before, after)
       await bookCorrectedTakings(records, before, after)
     },
     afterRefusal: afterRefusedEdit,

@@ -1,9 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
-import { isCreditMethod } from '../../../common/customers/credit'
+import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { USUAL_METHODS } from '../../../common/register/methodAccounts'
 import { normalizePaymentMethod, splitPaymentAmount } from '../../../common/sale/classification'
 import type { RecordWriter } from '../write'
+import { hasDebtor } from './debtors'
 import type { Fields } from './effects'
 
 /** Who pays for a bill, and how. */
@@ -52,6 +53,10 @@ export async function hasItsMethods(
     )
   return missing.length === 0
 }
+
+/** Whether somebody has paid or owes it, as far as the bill says so. */
+export const hasPayer = async (records: RecordWriter, bill: Parameters<typeof hasItsMethods>[1]) =>
+  (creditCentsOf(bill) <= 0 || (await hasDebtor(records, bill)) === true) && hasItsMethods(records, bill)
 
 /** The bills that have waited for one of these methods. */
 export async function findPaidBy(records: RecordWriter, methods: readonly ShopRecord[]): Promise<number[]> {
