@@ -143,6 +143,7 @@ test('the socket brings two changes of one record in a moment, no old one again,
 
 test('where no WebSocket gets through, it pulls after half a minute until the stream opens', async () => {
   await haveDownloaded()
+  server.routes.health = () => ({})
   server.routes['sync/changes'] = () => ({ body: page(11, renamed('Perera')) })
   const [now, isOpen] = [performance.now.bind(performance), vi.spyOn(syncV3Client, 'isConnected')]
   isOpen.mockReturnValue(false)
@@ -158,6 +159,19 @@ test('where no WebSocket gets through, it pulls after half a minute until the st
   expect(await Promise.race([waitUntilSyncChangesApplyIdle(), late])).toBe(true)
   isOpen.mockReturnValue(true)
   await expect.poll(pullClient.isPulling).toBe(false)
+})
+
+test('time without any network is no sign that the stream does not get through', async () => {
+  const [now, isOpen] = [performance.now.bind(performance), vi.spyOn(syncV3Client, 'isConnected')]
+  isOpen.mockReturnValue(false)
+  let passed = 60_000
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + passed)
+  onTestFinished(pullBusiness(user))
+  for (let asked = 1; asked <= 8; asked += 1) {
+    await expect.poll(() => server.count('health')).toBeGreaterThanOrEqual(asked)
+    passed += 5_000
+  }
+  expect(pullClient.isPulling()).toBe(false)
 })
 
 test('what a pull has not brought yet is coming, with and without a network', async () => {

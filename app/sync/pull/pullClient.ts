@@ -1,4 +1,5 @@
 import { onAppEvent } from '../../foundation/events'
+import { isServerAlive } from '../../foundation/isServerAlive'
 import { addApplyWork } from '../apply/applyIdle'
 import { syncV3Client } from '../stream/client'
 import type { StreamUser } from '../stream/streamKeys'
@@ -8,12 +9,15 @@ import { BranchPull } from './branchPull'
 /** How long the change stream may be closed. A server that starts anew is back sooner. */
 const STREAM_PATIENCE_MS = 30_000
 const LOOK_EVERY_MS = 1_000
+const ASK_EVERY_MS = 5_000
 
 let followed: StreamUser | null = null
 let pull: BranchPull | null = null
 let isHeld = false
 let isNeeded = false
+/** Or when nothing else came through either. */
 let streamSeenAt = 0
+let askedAt = Number.NEGATIVE_INFINITY
 
 function startAnew(): void {
   pull?.stop()
@@ -27,10 +31,22 @@ function setNeeded(isOn: boolean): void {
   startAnew()
 }
 
-/** Some networks let no WebSocket through. */
+/**
+ * Some networks let no WebSocket through. Without any network the stream is closed, too: once that is back it goes on where
+ * it was, and a pull that came first would load a half-finished download anew, all at once.
+ */
 function lookForStream(): void {
-  if (isSyncV3Enabled() && syncV3Client.isConnected()) streamSeenAt = performance.now()
-  setNeeded(!isSyncV3Enabled() || performance.now() - streamSeenAt >= STREAM_PATIENCE_MS)
+  const now = performance.now()
+  if (isSyncV3Enabled() && syncV3Client.isConnected()) streamSeenAt = now
+  else if (!isNeeded && now - askedAt >= ASK_EVERY_MS) {
+    askedAt = now
+    void isServerAlive().then(isAlive => isAlive || waitForStream())
+  }
+  setNeeded(!isSyncV3Enabled() || now - streamSeenAt >= STREAM_PATIENCE_MS)
+}
+
+const waitForStream = () => {
+  streamSeenAt = performance.now()
 }
 
 /** Also for who will not wait until the stream has been closed for long. */
@@ -48,7 +64,13 @@ function needPull(): BranchPull {
 export const pullClient = {
   isPulling: (): boolean => pull !== null,
   /** Fails with the reason when the device could not be brought up to date. */
-  catchUp: async () => needPull().catchUp(),
+  catchUp: async () =>
+    needPull()
+      .catchUp()
+      .catch(error => {
+        waitForStream()
+        throw error
+      }),
   restartInitial: async () => needPull().restart(),
   /** The latest changes of the server do not get onto this device: what it shows grows old. */
   isStuck: (): boolean => pull?.isStuck ?? false,
