@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FIELD_FORMS } from './fieldForms'
-import { isTooLarge, soundRecord, soundWhole } from './soundRecord'
+import { isTooLarge, soundRecord, soundWhole, withoutManyPictures } from './soundRecord'
 
 test('no declared field of any kind holds what the pages cannot draw', () => {
   const { carried, ...kinds } = FIELD_FORMS
@@ -58,4 +58,9 @@ test('pictures are kept and count for nothing, in whatever form an older device 
   for (const photo_urls of [[picture], JSON.stringify([picture, picture])])
     expect(isTooLarge({ photo_urls })).toBe(false)
   expect(isTooLarge({ notes: 'A'.repeat(1e6) })).toBe(true)
+  const few = { photo_urls: [picture], cart: [{ name: 'Tea', image: picture }] }
+  expect(withoutManyPictures(few)).toBe(few)
+  expect(withoutManyPictures({ ...few, photo_urls: [picture, picture, picture] })).toEqual({
+    cart: [{ name: 'Tea', image: '' }],
+  })
 })

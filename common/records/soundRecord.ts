@@ -78,10 +78,21 @@ function soundValue(form: string, value: unknown, holdsPicture: boolean): unknow
 const isStoredList = (text: string) => /^[[{]/.test(text) && Boolean(readStoredJson(text))
 
 const MOST_BYTES = 1_000_000
+const MOST_WITH_PICTURES = 4_000_000
+const EMBEDDED = /data:[^"\\]*/g
 
 /** Without its pictures, no record is nearly as large. Older devices send a list of them as text. */
-export const isTooLarge = (record: object) =>
-  JSON.stringify(record).replace(/data:[^"\\]*/g, '').length > MOST_BYTES
+export const isTooLarge = (record: object) => JSON.stringify(record).replace(EMBEDDED, '').length > MOST_BYTES
+
+/**
+ * Devices upload pictures and send their addresses. Where an older one sends many inside a record, it costs the pictures:
+ * every edit would bring them to all devices anew.
+ */
+export function withoutManyPictures(record: Fields): Fields {
+  if (JSON.stringify(record).length <= MOST_WITH_PICTURES) return record
+  const others = Object.entries(record).filter(([name]) => !HOLDS_PICTURE.test(name))
+  return JSON.parse(JSON.stringify(Object.fromEntries(others)).replace(EMBEDDED, ''))
+}
 
 /**
  * What is stored of a new record or an edit. Fields that nobody here knows are kept, but they would let a record grow

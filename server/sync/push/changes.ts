@@ -1,6 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
-import { isTooLarge, soundWhole } from '../../../common/records/soundRecord'
+import { isTooLarge, soundWhole, withoutManyPictures } from '../../../common/records/soundRecord'
 import { changeEntries } from '../../../common/register/registerCash'
 import { readPaymentSplit } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
@@ -119,7 +119,7 @@ function ownFields(kind: Kind, data: Fields): Fields {
     throw new Refusal(413, `A bill can have at most ${MOST_LINES.toLocaleString()} lines.`)
   if (Object.keys(readPaymentSplit(fields.payment_method)).length > MOST_METHODS)
     throw new Refusal(413, `A bill can be paid by at most ${MOST_METHODS} methods.`)
-  return soundWhole(kind, fields)
+  return soundWhole(kind, withoutManyPictures(fields))
 }
 
 const MOST_LINES = 2000
