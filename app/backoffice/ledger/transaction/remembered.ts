@@ -10,7 +10,7 @@ const isWithin = (value: unknown, least: number, most: number): value is number 
   typeof value === 'number' && value >= least && value <= most
 
 /** What this device keeps from one opening of the dialog to the next, for each branch. */
-export function rememberedFor({ business_id, branch_id }: UserContext, hasDraft: boolean) {
+export function rememberedFor({ business_id, branch_id, user_id }: UserContext, hasDraft: boolean) {
   const shop = `${business_id ?? 'na'}_${branch_id ?? 'na'}`
   const choice = <Value>(name: string, clean: (stored: unknown) => Value) =>
     deviceSetting(`supplierDetail.multiPay.${name}.${shop}`, clean)
@@ -29,7 +29,9 @@ export function rememberedFor({ business_id, branch_id }: UserContext, hasDraft:
     isWithin(stored, 1, LONGEST_GAP_IN_DAYS) ? Math.floor(stored) : 14,
   )
   const draftKey = `addTxDraft.${shop}_general`
-  const draft = deviceSetting(draftKey, (stored): Partial<Entry> | null => Object(stored))
+  const draft = deviceSetting(draftKey, (stored): (Partial<Entry> & { user_id?: number | null }) | null =>
+    Object(stored),
+  )
 
   return {
     lastAccounts: () => ({ from_account_id: from.read(), to_account_id: to.read() }),
@@ -42,8 +44,11 @@ export function rememberedFor({ business_id, branch_id }: UserContext, hasDraft:
       customDays: days.read(),
     }),
 
-    /** A new transaction that was left unsaved, without its photos. */
-    draft: () => (hasDraft ? draft.read() : null),
+    /** A new transaction that this person has left unsaved, without its photos. */
+    draft(): Partial<Entry> | null {
+      const { user_id: typedBy = user_id, ...left } = draft.read() ?? {}
+      return hasDraft && typedBy === user_id ? left : null
+    },
     dropDraft() {
       if (!hasDraft) return
       draft.write(null)
@@ -52,7 +57,7 @@ export function rememberedFor({ business_id, branch_id }: UserContext, hasDraft:
 
     note(before: Entry, { mode, photos, scan, ...entry }: Entry) {
       const { values, division } = entry
-      if (mode === 'general' && hasDraft) draft.write(entry)
+      if (mode === 'general' && hasDraft) draft.write({ ...entry, user_id })
       if (values.from_account_id !== before.values.from_account_id) from.write(values.from_account_id)
       if (values.to_account_id !== before.values.to_account_id) to.write(values.to_account_id)
       const isNew = (name: keyof DivisionChoices) => division[name] !== before.division[name]

@@ -85,6 +85,8 @@ test.each<[string, string, Partial<Prices>?]>([
   ['profit=50', 'sale=180.00 cost=90', edited],
   ['profit=50 Rs', 'sale=140.00 cost=90', edited],
   ['profit=50 profit=', 'sale=120 cost=90', edited],
+  ['profit=50 cost=120', 'sale=240.00 profit=50', edited],
+  ['profit=50 sale=130 cost=120', 'sale=130 profit=', edited],
 ])('%s gives %s', (steps, figures, start) => {
   expect(enter(steps, start)).toMatchObject(Object.fromEntries(figures.split(' ').map(read)))
 })

@@ -105,7 +105,7 @@ function afterQuantity(prices: Prices): Prices {
 
 function afterCost(prices: Prices, typed: string): Prices {
   const marked: Prices = { ...prices, costPriceManuallySet: isFilled(typed), lastSaleEdited: 'cost' }
-  if (prices.isEdit) return marked
+  if (prices.isEdit) return withThirdValue(marked, 'cost')
   if (isFilled(typed)) return withThirdValue(withOtherCost(marked), 'cost')
   // A profit that followed from the cost goes with it: the next price would else make a cost of it.
   const profit = prices.profitManuallySet ? prices.profit : ''
@@ -152,7 +152,7 @@ function withForeignCost(prices: Prices): Prices {
  * digit; only when all three were typed does the profit give way, since cost and price are what is stored.
  */
 function withThirdValue(prices: Prices, changed: NonNullable<PriceMarks['lastSaleEdited']>): Prices {
-  if (prices.isEdit) return changed === 'profit' ? withEditedPrice(prices) : prices
+  if (prices.isEdit) return withEditedValue(prices, changed)
   const cost = parseLooseNumber(prices.costPrice)
   const sale = parseLooseNumber(prices.sellingPrice)
   const profit = parseLooseNumber(prices.profit)
@@ -178,8 +178,13 @@ function withThirdValue(prices: Prices, changed: NonNullable<PriceMarks['lastSal
 export const isWholePrice = ({ profit, profitMode }: Pick<PriceValues, 'profit' | 'profitMode'>) =>
   profitMode === 'percent' && parseLooseNumber(profit) >= 100
 
-/** Raising the margin of a product keeps its cost. What is no profit, as an emptied field, gives its old price back. */
-function withEditedPrice(prices: Prices): Prices {
+/**
+ * Raising the margin of a product keeps its cost, and a corrected cost keeps the margin that was typed. What is no profit, as
+ * an emptied field, gives the old price back.
+ */
+function withEditedValue(prices: Prices, changed: PriceMarks['lastSaleEdited']): Prices {
+  if (changed === 'selling') return { ...prices, profit: '', profitManuallySet: false }
+  if (changed !== 'profit' && !prices.profitManuallySet) return prices
   const [cost, profit] = [parseLooseNumber(prices.costPrice), parseLooseNumber(prices.profit)]
   const price = saleFromCostAndProfit(cost, profit, prices.profitMode)
   const isPrice = cost > 0 && profit > 0 && price > cost && Number.isFinite(price)

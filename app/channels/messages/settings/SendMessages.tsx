@@ -42,12 +42,14 @@ export function SendMessages(props: SendProps) {
   const [message, setMessage] = useState('')
   const [queues] = useState(() => ({ test: createQueuer(), messages: createQueuer() }))
   const cannotSend = isBusy || !device
+  const letGo = useUnsavedWork(message)
 
   const send = (kind: keyof typeof queues, message: string) =>
     act(async () => {
       const phone = toGatewayPhone(recipient)
       if (!phone) throw new Refusal(WRONG_MOBILE)
       await queues[kind](`/devices/${device?.id}/${kind}`, { phone, message })
+      if (kind === 'messages') letGo()
     }, 'Message queued. Its result appears in Recent messages below.')
 
   return (
