@@ -155,6 +155,7 @@ test.each([
   { by: 'cash', quantity: 4, typed: '500', change: 400, stored: 'cash', header: 100 },
   { by: 'cash', quantity: 4, with: 'card', collected: 100, stored: '{"cash":300,"card":100}', header: 100 },
   { by: 'card', quantity: 4, collected: 100, stored: 'card', header: 100 },
+  { by: 'card', quantity: 4, part: 40, collected: 60, stored: 'card', header: 100 },
   {
     by: 'card',
     quantity: 1,
@@ -168,10 +169,12 @@ test.each([
   updateCartQuantity(till, billOf(till).lines[0]?.cart_item_id ?? '', edit.quantity)
   const { paidCents, totalCents } = computeBillTotals(billOf(till))
   expect(Math.abs(totalCents - paidCents)).toBe(edit.header * 100)
+  if (edit.part) await pay(till, edit.by, `${edit.part}`)
   const sale = await pay(till, edit.with ?? edit.by, edit.typed)
   const total_amount = edit.quantity * 100
   expect(sale).toMatchObject({ total_amount, payment_method: edit.stored, change_amount: edit.change ?? 0 })
-  expect(offerOf(till)).toMatchObject({ earlierCents: 30_000, changeCents: (edit.change ?? 0) * 100 })
+  const earlierCents = (300 + (edit.part ?? 0)) * 100
+  expect(offerOf(till)).toMatchObject({ earlierCents, changeCents: (edit.change ?? 0) * 100 })
   if (edit.collected) expect(offerOf(till)?.paidCents).toBe(edit.collected * 100)
   if (edit.back) expect([toast, offerOf(till)?.toHandBack]).toEqual([edit.back, edit.back])
 })

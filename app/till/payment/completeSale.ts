@@ -185,14 +185,21 @@ function showAmongBills(till: Till, sale: SaleWithItems): void {
 function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
   const { totalCents, lineDiscountsCents } = computeBillTotals(bill)
   const spent = bill.editingSale ? spentVouchersOf(bill.editingSale) : []
-  const isEarlier = ({ is_earlier, voucher_code }: SalePayment) =>
-    is_earlier || spent.some(voucher => voucher.voucher_code === voucher_code)
+  // What was handed over in part before the last key is not collected once more.
+  const isTaken = ({ method, amount }: SalePayment, place: number) => {
+    const former = bill.partialPayments[place]
+    return Boolean(bill.editingSale) && former?.method === method && former.amount === amount
+  }
+  const isEarlier = (payment: SalePayment, place: number) =>
+    payment.is_earlier ||
+    isTaken(payment, place) ||
+    spent.some(voucher => voucher.voucher_code === payment.voucher_code)
   return {
     billId: bill.billId,
     itemCount: sumOf(bill.lines, line => line.quantity),
     discountCents: lineDiscountsCents + bill.discountCents,
     totalCents,
-    paidCents: tenderedCents(payments.filter(payment => !isEarlier(payment))),
+    paidCents: tenderedCents(payments.filter((payment, place) => !isEarlier(payment, place))),
     earlierCents: sumOf(payments.filter(isEarlier), ({ amount }) => readCents(amount)),
     changeCents: readCents(settle({ payments }, totalCents).change_amount),
     creditCents: creditCentsOf({ payments }),

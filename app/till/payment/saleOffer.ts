@@ -16,7 +16,7 @@ export interface SaleOffer {
   totalCents: number
   /** Handed over now. */
   paidCents: number
-  /** Was paid before an edit. */
+  /** Of an edited bill, what was paid before the last key. */
   earlierCents: number
   changeCents: number
   /** What of it is owed. */
