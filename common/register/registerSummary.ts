@@ -152,7 +152,7 @@ function takingsOf(
   let creditCount = 0
   for (const sale of sales) {
     const parts = paymentPartsOf(sale)
-    if (parts.some(([method]) => method === 'credit_sale')) creditCount++
+    if (parts.some(([method, part]) => method === 'credit_sale' && part > 0)) creditCount++
     for (const [method, part] of parts) cents.set(method, (cents.get(method) ?? 0) + part)
   }
   for (const [method, part] of paidBack) {

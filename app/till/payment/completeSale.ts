@@ -187,8 +187,8 @@ function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
   const spent = bill.editingSale ? spentVouchersOf(bill.editingSale) : []
   // What was handed over in part before the last key is not collected once more.
   const isTaken = ({ method, amount }: SalePayment, place: number) => {
-    const former = bill.partialPayments[place]
-    return Boolean(bill.editingSale) && former?.method === method && former.amount === amount
+    const former = bill.editingSale ? bill.partialPayments[place] : undefined
+    return former !== undefined && former.method === method && former.amount === amount
   }
   const isEarlier = (payment: SalePayment, place: number) =>
     payment.is_earlier ||
