@@ -14,11 +14,12 @@ import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
 import { hasItsMethods, isVoucherMethod } from '../records/effects/paidBy'
 import {
+  type Goods,
+  goodsBefore,
   linesOfSale,
   ROUNDED_CENTS,
   readGoods,
   returnedCents,
-  returnsBefore,
 } from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
@@ -189,13 +190,13 @@ export async function readTokens(
     ],
   )
   const spent = new Map<string, SpentToken>()
-  const goods = new Map<unknown, Awaited<ReturnType<typeof readGoods>>>()
+  const goods = new Map<unknown, Goods>()
   for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
     const cents = readCents(token.amount ?? token.exchange_value)
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
     const sold = goods.get(token.sale_id) ?? (await readGoods(records, businessId, token.sale_id))
     goods.set(token.sale_id, sold)
-    const back = returnedCents(token, sold.lines, returnsBefore(sold, token.id))
+    const back = returnedCents(token, goodsBefore(sold, token.id))
     const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
     spent.set(String(token.token_id), { token, paidCents })
   }

@@ -17,6 +17,7 @@ import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
 import { liesInDrawer } from './intoDrawers'
 import {
+  askedCentsOf,
   findOverReturn,
   linesOfSale,
   markExchanged,
@@ -52,19 +53,14 @@ type SoldBill = NonNullable<Awaited<ReturnType<typeof readSoldBill>>>
  */
 function fitToBill(token: Fields, bill: SoldBill | undefined): Fields {
   if (!bill) return { sale_id: null }
-  const { sale, refunds, lines } = bill
-  const waiting = { sale_id: null, local_sale_id: sale.local_id }
+  const waiting = { sale_id: null, local_sale_id: bill.sale.local_id }
   if (!bill.isSold) return waiting
   const { amount, exchange_value, paid_amount } = token
-  const asked = Math.max(
-    ...[amount, exchange_value].map(readCents),
-    sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
-  )
-  const others = bill.tokens.filter(({ id }) => id !== token.id)
-  const back = [...refunds, ...others.flatMap(productsOf)]
+  const asked = askedCentsOf(token)
+  const before = { ...bill, tokens: bill.tokens.filter(({ id }) => id !== token.id) }
   // What is worth nothing needs no look at all that came back.
-  const isWorthIt = asked <= ROUNDED_CENTS || asked <= returnedCents(token, lines, back) + ROUNDED_CENTS
-  if (!isWorthIt || !isWithinBill(asked, { ...bill, tokens: others })) return waiting
+  const isWorthIt = asked <= ROUNDED_CENTS || asked <= returnedCents(token, before) + ROUNDED_CENTS
+  if (!isWorthIt || !isWithinBill(asked, before)) return waiting
   return { ...paidFor(bill, { asked, told: readCents(paid_amount ?? amount ?? exchange_value) }) }
 }
 

@@ -1,4 +1,4 @@
-import { sumOf } from '../../../common/money'
+import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
@@ -109,6 +109,13 @@ async function refundsUpTo(records: Queries, last: Reference, saleId: unknown): 
 
 export const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
 
+/** What a token asks for its goods. */
+export const askedCentsOf = (token: Fields) =>
+  Math.max(
+    ...[token.amount, token.exchange_value].map(readCents),
+    sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
+  )
+
 /** The exchange tokens of a bill once this record was stored. */
 async function tokensUpTo(queries: Queries, last: Reference, saleId: unknown): Promise<Fields[]> {
   const rows = await queries.query<{ id: number; data: Fields }>(
@@ -129,6 +136,8 @@ export async function returnsUpTo(
   return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(productsOf)]
 }
 
+export type Goods = Pick<Awaited<ReturnType<typeof readGoods>>, 'lines' | 'refunds' | 'tokens'>
+
 /** The lines of a bill and all that came back of it, each with its id: read once for all tokens of the bill. */
 export async function readGoods(records: Queries, business_id: number, saleId: unknown) {
   const latest = { business_id, id: Number.MAX_SAFE_INTEGER }
@@ -141,7 +150,7 @@ export async function readGoods(records: Queries, business_id: number, saleId: u
 /** A token may name thousands of goods: only those on the bill count, in one sum for each line and for the same goods. */
 function shortener(lines: readonly ShopRecord[]) {
   const { namedBy, alike } = returnFinder(lines.map(line => ({ line })))
-  return (token: Fields): Fields => {
+  return (token: Fields): Fields & { askedCents: number } => {
     const sums = new Map<unknown, EarlierReturn>()
     for (const one of productsOf(token)) {
       const same = alike(one)
@@ -150,18 +159,17 @@ function shortener(lines: readonly ShopRecord[]) {
       const quantity = (readNumber(former?.quantity) ?? 0) + (readNumber(one.quantity) ?? 0)
       if (key) sums.set(key, { ...(former ?? one), quantity })
     }
-    return { ...token, products: [...sums.values()] }
+    return { ...token, askedCents: askedCentsOf(token), products: [...sums.values()] }
   }
 }
 
-/** What had come back of these goods before the refund or token of that id. */
-export function returnsBefore(
-  { refunds, tokens }: Pick<Awaited<ReturnType<typeof readGoods>>, 'refunds' | 'tokens'>,
-  id: number,
-): EarlierReturn[] {
+/** With what had come back before the refund or token of that id. */
+export function goodsBefore({ lines, refunds, tokens }: Goods, id: number): Goods {
   const isEarlier = (one: Fields) => Number(one.id) < id
-  return [...refunds.filter(isEarlier), ...tokens.filter(isEarlier).flatMap(productsOf)]
+  return { lines, refunds: refunds.filter(isEarlier), tokens: tokens.filter(isEarlier) }
 }
+
+const returnsOf = ({ refunds, tokens }: Goods) => [...refunds, ...tokens.flatMap(productsOf)]
 
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
   `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
@@ -188,7 +196,7 @@ export function findOverReturn(
   const { sale, lines } = bill
   if (isAnyNamed(bill.replaced, goods))
     return { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
-  const earlier = returnsBefore(bill, created.id + 1)
+  const earlier = returnsOf(goodsBefore(bill, created.id + 1))
   const returned = returnedQuantities(lines, waits ? [...earlier, ...goods] : earlier)
   const positionOf = positionsIn(lines)
   for (const one of goods) {
@@ -211,16 +219,12 @@ export function findOverReturn(
 export const ROUNDED_CENTS = 100
 
 /**
- * What the goods of a token cost on their bill, as far as they are not the same ones as what came back `before` it. Where
- * no line is named, the dearest come back first: one piece of several prices pays for one exchange.
+ * What the goods of a token cost on their bill, as far as what came back before has not asked for it. Where no line is
+ * named, the dearest come back first: one piece of several prices pays for one exchange.
  */
-export function returnedCents(
-  token: Fields,
-  lines: readonly ShopRecord[],
-  before: readonly EarlierReturn[],
-): number {
+export function returnedCents(token: Fields, before: Goods): number {
   const priceOf = (line: ShopRecord) => lineValueCents(line) / soldQuantityOf(line)
-  const dearestFirst = [...lines].sort((a, b) => priceOf(b) - priceOf(a))
+  const dearestFirst = [...before.lines].sort((a, b) => priceOf(b) - priceOf(a))
   const worthOf = (returns: readonly EarlierReturn[]) => {
     const returned = returnedQuantities(dearestFirst, returns)
     return sumOf([...dearestFirst.entries()], ([position, line]) => {
@@ -228,7 +232,10 @@ export function returnedCents(
       return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, returned[position] ?? 0)))
     })
   }
-  return worthOf([...before, ...productsOf(token)]) - worthOf(before)
+  const [own, others] = [productsOf(token), returnsOf(before)]
+  // The cheap one of two equal goods has asked for less than the dearest.
+  const asked = worthOf(before.refunds) + sumOf(before.tokens, ({ askedCents }) => askedCents)
+  return Math.min(worthOf(own), worthOf([...others, ...own]) - Math.min(worthOf(others), asked))
 }
 
 export const refundItems: Effects = {

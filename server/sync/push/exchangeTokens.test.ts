@@ -190,6 +190,32 @@ test('a piece pays for one exchange, also where its bill has cheap ones of the s
   expect((await stored('exchange_tokens')).filter(({ sale_id }) => sale_id)).toHaveLength(1)
 })
 
+test.each([
+  ['the cheap one first', [1, 0]],
+  ['the dear one first', [0, 1]],
+])(
+  'of two equal goods at two prices each has its token, also where no line is named: %s',
+  async (_, order) => {
+    const { push, stored, addProduct } = await pushingShop()
+    const product = await addProduct()
+    const items = [lineOf(product, 1, 100), lineOf(product, 1, 80)]
+    const bought = sale(product, 2, { items, total_amount: 180 })
+    const tokens = order.flatMap(at => {
+      const { local_id, ...goods } = items[at] as (typeof items)[0]
+      return tokenFor(bought, { local_id, ...goods }, { products: [goods] })
+    })
+    await push([bought, ...tokens])
+    // Its lines are written anew.
+    const edited = [...items.map(line => ({ ...line, local_id: unique('line') })), lineOf(product, 1, 10)]
+    await push([
+      edit(bought, { items: edited, total_amount: 190 }),
+      tokenFor(bought, lineOf(product, 1, 100)),
+    ])
+    const good = (await stored('exchange_tokens')).map(({ sale_id }) => Boolean(sale_id))
+    expect(good).toEqual([true, true, false])
+  },
+)
+
 test.each(['exchanged', 'refunded'])(
   'nor does an edit that gives goods that were %s another name bring them back once more',
   async way => {
