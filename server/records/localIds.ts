@@ -1,7 +1,7 @@
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/records/kinds'
 import { oneOf, prepared, type Queries } from '../database/database'
-import { findRecord, RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
+import { findRecords, RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
 import type { RecordWriter } from './write'
 
 /** The records that devices know by these local ids, deleted ones included. */
@@ -102,16 +102,21 @@ export async function awaitReferences(
   )
 }
 
+/** All tills of the business wait meanwhile. */
+const MOST_LINKED = 500
+
 /**
  * New records give their id to those that have waited for it. `onLinked` hears of each, for what could not be done
- * without the id.
+ * without the id. Where thousands have waited it gives the one to go on `from`, in another transaction.
  */
 export async function linkWaiting(
   records: RecordWriter,
   created: { kind: Kind; localId: string; id: number }[],
   businessId: number,
-  onLinked: (kind: Kind, before: ShopRecord, after: ShopRecord) => Promise<unknown>,
-): Promise<void> {
+  onLinked: (records: RecordWriter, kind: Kind, before: ShopRecord, after: ShopRecord) => Promise<unknown>,
+  from = 0,
+): Promise<number | undefined> {
+  if (!records.hasWaiting) return undefined
   const linked = await records.query<{
     kind: Kind
     id: number
@@ -120,17 +125,34 @@ export async function linkWaiting(
     new_id: number
   }>(
     `delete from waiting_references waiting
-      using json_to_recordset($2) as new (kind text, "localId" text, id bigint)
-      where business_id = $1 and refers_to = new.kind and local_id = new."localId"
-      returning waiting.kind, waiting.id, waiting.field, waiting.local_id, new.id as new_id`,
-    [businessId, JSON.stringify(created)],
+      using (select refers_to, local_id, id, field, new_id from waiting_references
+               join json_to_recordset($2) as new (kind text, "localId" text, new_id bigint)
+                 on refers_to = new.kind and local_id = new."localId"
+              where business_id = $1 and id >= $3 order by id limit ${MOST_LINKED}) first
+      where business_id = $1 and waiting.refers_to = first.refers_to and waiting.local_id = first.local_id
+        and waiting.id = first.id and waiting.field = first.field
+      returning waiting.kind, waiting.id, waiting.field, waiting.local_id, new_id`,
+    [businessId, JSON.stringify(created.map(({ id: new_id, ...one }) => ({ ...one, new_id }))), from],
   )
-  for (const { kind, id, field, local_id, new_id } of linked) {
-    // It may have been moved to another record, or taken off this one, while it waited.
-    const before = await findRecord(records, kind as 'sales', businessId, id)
-    const references = before ? localReferences(kind, before) : []
-    if (!references.some(one => one.field === field && one.localId === local_id)) continue
-    const after = await records.update(kind as 'sales', { business_id: businessId, id }, { [field]: new_id })
-    await onLinked(kind, { ...after, [field]: null }, after)
+  const keyOf = (id: number, field: string, localId: string) => `${id} ${field} ${localId}`
+  const newIds = new Map(linked.map(one => [keyOf(one.id, one.field, one.local_id), one.new_id]))
+  for (const kind of new Set(linked.map(one => one.kind))) {
+    const ids = linked.flatMap(one => (one.kind === kind ? one.id : []))
+    const found = await findRecords(records, kind as 'sales', businessId, ids)
+    const updates = found.flatMap(record => {
+      // It may have been moved to another record, or taken off this one, while it waited.
+      const named = localReferences(kind, record).flatMap(({ field, localId }) => {
+        const newId = newIds.get(keyOf(record.id, field, localId))
+        return newId ? [[field, newId]] : []
+      })
+      return named.length > 0 ? [{ record, changes: Object.fromEntries(named) }] : []
+    })
+    const after = await records.updateAll(kind as 'sales', updates)
+    for (const [index, { changes }] of updates.entries()) {
+      const record = after[index] as ShopRecord // one for each
+      const unnamed = Object.fromEntries(Object.keys(changes).map(field => [field, null]))
+      await onLinked(records, kind, { ...record, ...unnamed }, record)
+    }
   }
+  return linked.length < MOST_LINKED ? undefined : Math.max(...linked.map(({ id }) => id))
 }

@@ -55,10 +55,8 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   for (const [index, change] of fresh.entries()) {
     const row = rows[index] as NewRow // one for each
     const twin = await EFFECTS[kind]?.findTwin?.(records, { ...row }, change.place)
-    if (twin) {
-      stored.set(change, await standFor(records, kind, twin, change.localId))
-      if (change.localId) work.created.push({ kind, localId: change.localId, id: twin.id })
-    } else missing.push({ change, row })
+    if (twin) stored.set(change, await standFor(records, kind, twin, change.localId))
+    else missing.push({ change, row })
   }
 
   const created = await store(
@@ -75,7 +73,9 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
     records,
     created.map(record => ({ kind, record })),
   )
-  for (const { local_id, id } of created) if (local_id) work.created.push({ kind, localId: local_id, id })
+  // Also where it is sent again: the server may have failed while thousands got its id.
+  for (const [{ localId }, record] of stored)
+    if (localId && record) work.created.push({ kind, localId, id: record.id })
   return answersOf(work, changes, stored, new Set(created))
 }
 

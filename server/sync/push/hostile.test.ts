@@ -105,6 +105,33 @@ test('the refund of a long bill reads it once, not once for each line', { timeou
   expect((await stored('sale_items')).filter(({ is_refund }) => is_refund)).toHaveLength(500)
 })
 
+test('hundreds of bills that have waited for a customer hold up no other one, and none is forgotten', {
+  timeout: 20_000,
+}, async () => {
+  const { server, push, stored } = await pushingShop()
+  const owed = { total_amount: 10, payments: [], payment_method: 'credit_sale', customer_local_id: 'nimal' }
+  await push(many(1200, () => sale(0, 1, owed)))
+  const nimal: Sent = {
+    entity: 'customer',
+    action: 'create',
+    local_id: 'nimal',
+    data: { customer_name: 'Nimal' },
+  }
+  const answered: string[] = []
+  const untouched = server.database.transaction.bind(server.database)
+  const transaction = vi.spyOn(server.database, 'transaction')
+  const linking = push([nimal]).then(({ success }) => answered.push(`customer ${success}`))
+  await vi.waitFor(() => expect(transaction).toHaveBeenCalled())
+  // The sale comes between two portions, and the last one has lost its database.
+  transaction.mockImplementationOnce(untouched).mockImplementationOnce(untouched)
+  transaction.mockRejectedValueOnce(new Error('Connection terminated'))
+  await Promise.all([linking, push([sale(0, 1)]).then(({ success }) => answered.push(`sale ${success}`))])
+  expect(answered).toEqual(['sale true', 'customer false'])
+  await push([nimal])
+  expect((await stored('sales')).filter(({ customer_id }) => customer_id)).toHaveLength(1200)
+  expect(await stored('customers')).toMatchObject([{ current_balance: 12_000 }])
+})
+
 test('no PIN is hashed for somebody who may not set it', async () => {
   const { server, businessId, branchId, push } = await pushingShop()
   const hashSecret = vi.spyOn(passwords, 'hashSecret')

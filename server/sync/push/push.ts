@@ -1,3 +1,4 @@
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { mayWrite } from '../../../common/staff/rights'
 import type { Member } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
@@ -7,7 +8,7 @@ import { Refusal } from '../../http/refusal'
 import { announce } from '../../push/announce'
 import { EFFECTS } from '../../records/effects'
 import { linkWaiting } from '../../records/localIds'
-import { writeRecords } from '../../records/write'
+import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { createRecords, readsOfCreates } from './create'
 import { type Outcome, refused } from './outcome'
@@ -104,17 +105,23 @@ async function applyPortion(
     const groups = groupsOf(await hashPins(portion, member))
     return await again(async () => {
       const work = { member, personId, deviceId, created: [], happened: [] }
+      const link = (records: RecordWriter, from?: number) =>
+        linkWaiting(records, work.created, businessId, afterLink, from)
+      let next: number | undefined
       const outcomes = await writeRecords(
         database,
         businessId,
         async records => {
           const wipedBranchIds = await findWipedBranchIds(records, businessId)
-          return applyGroups({ ...work, records, wipedBranchIds }, businessId, groups)
+          const applied = await applyGroups({ ...work, records, wipedBranchIds }, groups)
+          next = await link(records)
+          return applied
         },
         queries =>
           Promise.all([findWipedBranchIds(queries, businessId), readsOfCreates(queries, groups[0] ?? [])]),
       )
       announce(ground, businessId, work.happened)
+      while (next) next = await writeRecords(database, businessId, records => link(records, next))
       return outcomes
     })
   } catch (error) {
@@ -153,16 +160,14 @@ function groupsOf(changes: Change[]): Change[][] {
 
 const isOneBatch = (first: Change, change: Change) => first.batch !== null && first.batch === change.batch
 
-async function applyGroups(work: Work, businessId: number, groups: Change[][]): Promise<Outcome[]> {
-  const { records } = work
+async function applyGroups(work: Work, groups: Change[][]): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
   for (const group of groups) outcomes.push(...(await applyGroup(work, group)))
-  if (records.hasWaiting)
-    await linkWaiting(records, work.created, businessId, async (kind, before, after) =>
-      EFFECTS[kind]?.afterChange?.(records, before, after),
-    )
   return outcomes
 }
+
+const afterLink = async (records: RecordWriter, kind: Kind, before: ShopRecord, after: ShopRecord) =>
+  EFFECTS[kind]?.afterChange?.(records, before, after)
 
 async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
   const { records, created, happened } = work
