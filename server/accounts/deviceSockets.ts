@@ -193,9 +193,9 @@ export async function acceptDevices(
 
     socket.on('message', data => {
       silence.refresh()
-      const text = String(data)
-      if (!mayBeRead(request, text)) return device.close(TOO_MUCH_AT_ONCE)
-      const message = readMessage(text)
+      // Sockets give no other form unless they are asked to.
+      if (!mayBeRead(request, data as Buffer)) return device.close(TOO_MUCH_AT_ONCE)
+      const message = readMessage(String(data))
       if (!message || socket.readyState !== socket.OPEN) return
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.
       socket.pause()

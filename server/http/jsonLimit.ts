@@ -5,6 +5,8 @@ import { limitPerMinute, networkOf } from './addressLimit'
 const PARTS_OF_A_SENDER = 4_000_000
 /** Ten long bills, the most that a till sends at once, have fewer. Larger texts are counted by themselves. */
 const PARTS_OF_SALES = 10_000
+/** Records have more. A text with fewer, such as that of a photo, counts as if it had as many: 128 MB a minute. */
+const BYTES_PER_PART = 32
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
 
@@ -15,12 +17,13 @@ export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute
  * the parts of a text before that, and says whether its sender may go on for this minute; without a text, whether he
  * may send one.
  */
-export function limitJson(app: FastifyInstance): (sender: Sender, text?: string) => boolean {
+export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer) => boolean {
   const maySender = limitPerMinute(app, PARTS_OF_A_SENDER)
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
-  return ({ session, ip }, text = '') => {
-    const parts = partsOf(text)
-    if (!session) return mayNetwork(networkOf(ip), parts)
+  return ({ session, ip }, text = NOTHING) => {
+    const written = partsOf(text)
+    if (!session) return mayNetwork(networkOf(ip), written)
+    const parts = Math.max(written, text.length / BYTES_PER_PART)
     // An owner has as many businesses as he likes, and each as many people.
     const { businessId, person } = session
     const senders = [`person ${person.id}`, `business ${businessId ?? `of ${person.id}`}`, networkOf(ip)]
@@ -29,16 +32,18 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: string)
   }
 }
 
+const NOTHING = Buffer.alloc(0)
+
 type Sender = Pick<FastifyRequest, 'session' | 'ip'>
 
 const COMMA = 44
 const BRACKET = 91
 const BRACE = 123
 
-function partsOf(text: string): number {
+function partsOf(text: Buffer): number {
   let parts = 0
   for (let at = 0; at < text.length; at++) {
-    const sign = text.charCodeAt(at)
+    const sign = text[at]
     if (sign === COMMA || sign === BRACKET || sign === BRACE) parts++
   }
   return parts

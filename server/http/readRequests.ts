@@ -29,12 +29,12 @@ export async function readRequests(
     if (request.method !== 'GET' && !mayBeRead(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
   })
   app.removeContentTypeParser('application/json')
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
-    if (!mayBeRead(request, String(body))) return done(new Refusal(429, TOO_MUCH_AT_ONCE))
+  app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, body: Buffer, done) => {
+    if (!mayBeRead(request, body)) return done(new Refusal(429, TOO_MUCH_AT_ONCE))
     let value: unknown
     try {
       // Some requests name JSON as their type and send no body.
-      value = body === '' ? undefined : readCleanJson(String(body))
+      value = body.length === 0 ? undefined : readCleanJson(String(body))
     } catch {
       return done(new Refusal(400, UNREADABLE))
     }

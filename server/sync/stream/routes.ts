@@ -10,8 +10,11 @@ import { streamMessages } from './messages'
 import { Relays } from './relay'
 import { Snapshots } from './snapshots'
 
-/** Devices send the digests of all their rows at once to have them compared. */
-const MAX_MESSAGE_BYTES = 64_000_000
+/**
+ * Devices send the digests of what they hold at once to have it compared, 85 bytes a row: of 100,000 products and a week
+ * with 3,000 bills a day. All tills wait while a message is read.
+ */
+const MAX_MESSAGE_BYTES = 32_000_000
 
 /** Of one person in a minute: a hundred large labels, as pictures. Whom they reach can't work while he reads them. */
 const PRINTED_LETTERS = 30_000_000
