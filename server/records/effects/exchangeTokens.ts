@@ -3,6 +3,7 @@ import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isReportableSale } from '../../../common/sale/classification'
+import { isExchangeReturn } from '../../../common/sale/lineKinds'
 import { isBillExchangeReturnLine, lineValueCents } from '../../../common/sale/returnValue'
 import { originOfBill, originOfGoods, originOfToken, sourceOf } from '../../../common/sale/tokenOrigin'
 import { plainText } from '../../../common/text/cleanText'
@@ -149,10 +150,10 @@ async function fitAndWait(records: RecordWriter, tokens: readonly ShopRecord[]):
   }
 }
 
-/** A bill that gives back the value of a token has spent it, whatever its device says of the token. */
+/** A bill that gives back the value of a token has spent it. No device's word does: the customer's paper would be refused. */
 export async function spendTokens(records: RecordWriter, bill: Fields, lines: unknown): Promise<void> {
-  const ids = readStoredList<Fields>(lines).flatMap(({ exchange_token_id: id, line_total }) =>
-    id && readCents(line_total) < 0 ? plainText(id) : [],
+  const ids = readStoredList<Fields>(lines).flatMap(({ exchange_token_id: id, ...line }) =>
+    id && (isExchangeReturn(line) || readCents(line.line_total) < 0) ? plainText(id) : [],
   )
   if (ids.length === 0) return
   const { business_id, sale_number: new_bill_number, cash_register_id, register_number } = bill
@@ -173,6 +174,21 @@ export async function spendTokens(records: RecordWriter, bill: Fields, lines: un
       changes: row.data.status === 'completed' ? { spent_on } : { ...changes, spent_on },
     })),
   )
+}
+
+/** The bill that brings a token may have come before it. */
+async function spendNew(records: RecordWriter, tokens: readonly ShopRecord[]): Promise<void> {
+  const rows = await records.query<RecordRow>(
+    `select distinct on (data->>'exchange_token_id') * from sale_items
+      where business_id = $1 and data->>'exchange_token_id' = any($2) and deleted_at is null
+        and (data->>'line_total' like '-%' or data->>'is_exchange_return' = 'true')
+      order by data->>'exchange_token_id', id`,
+    [tokens[0]?.business_id, tokens.map(({ token_id }) => String(token_id))],
+  )
+  for (const line of rows.map(row => toRecord<'sale_items'>(row))) {
+    const bill = await findRecord(records, 'sales', line.business_id, Number(line.sale_id))
+    if (bill) await spendTokens(records, bill, [line])
+  }
 }
 
 /** Also while it waits for what its bill still lacks. */
@@ -198,6 +214,7 @@ export const exchangeTokens: Effects = {
       tokens.push({ ...row, status, ...fitToBill(row, bill) })
     }
     const created = await records.createAll(tokens)
+    await spendNew(records, created)
     for (const token of created.filter(({ status }) => status !== 'cancelled')) {
       const lines = await linesOfSale(records, token.business_id, await billIdOf(records, token))
       await markExchanged(records, [token], lines)
@@ -223,9 +240,8 @@ export const exchangeTokens: Effects = {
     // It is worth what its goods were, whatever a device says later.
     const { amount, exchange_value, paid_amount, paid_by, debtors, products, ...others } = sent
     // The customer has its code on paper, and the server knows on which bill it was spent.
-    const { sale_id, local_sale_id, token_id, token_number, spent_on, ...changes } = others
-    if (changes.status !== 'completed') delete changes.status
-    const { new_bill_number: bill = token.new_bill_number } = changes
-    return token.status === 'completed' && bill !== token.new_bill_number ? null : changes
+    const { sale_id, local_sale_id, token_id, token_number, spent_on, status, ...rest } = others
+    const { new_bill_number: bill, completed_at, cash_register_id, register_number, ...changes } = rest
+    return token.status === 'completed' && bill && bill !== token.new_bill_number ? null : changes
   },
 }

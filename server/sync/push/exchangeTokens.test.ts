@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { unique } from '../../testing'
-import { pushingShop, type Sent, sale } from './testing'
+import { bringing, pushingShop, type Sent, sale } from './testing'
 
 interface Goods {
   quantity: number
@@ -227,7 +227,7 @@ test.each(['exchanged', 'refunded'])(
     const refund = unique('refund')
     const back = { local_refund_id: refund, local_sale_item_id: line.local_id, quantity: 2, line_total: 300 }
     const ways: Record<string, Sent[]> = {
-      exchanged: [spent, edit(spent, { status: 'completed', new_bill_number: 'next' })],
+      exchanged: [spent, bringing(String(spent.local_id), 'next')],
       refunded: [
         {
           entity: 'refund',
@@ -278,6 +278,9 @@ test('a bill that brings a token has spent it, whether its device says so or not
     ...{ status: 'completed', new_bill_number: data?.sale_number },
   }))
   expect(await stored('exchange_tokens')).toMatchObject(spentOn)
+  const late = tokenFor(first, line)
+  await push([bringing(String(late.local_id), 'early1'), late])
+  expect((await stored('exchange_tokens')).at(-1)).toMatchObject({ new_bill_number: 'early1' })
   const { conflicts } = await push([
     edit(tokens[0] as Sent, { status: 'completed', new_bill_number: 'other1' }),
   ])

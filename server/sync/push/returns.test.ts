@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { unique } from '../../testing'
-import { pushingShop, type Sent, sale } from './testing'
+import { bringing, pushingShop, type Sent, sale } from './testing'
 
 const create = (entity: string, data: Sent['data']): Sent => ({
   entity,
@@ -118,13 +118,12 @@ test('a token keeps its value; one that pays for a second bill stays with the fi
   })
   await push([token, { ...token, action: 'update', data: { amount: 50_000 } }])
   expect(await stored('exchange_tokens')).toMatchObject([worth])
-  const spend = (new_bill_number: string): Sent => ({
-    ...token,
-    action: 'update',
-    data: { status: 'completed', new_bill_number },
-  })
-  await push([token, spend('first1')])
-  const { conflicts } = await push([spend('later2')], { device: 'till-2' })
+  const spend = (new_bill_number: string): Sent[] => [
+    bringing('T1', new_bill_number),
+    { ...token, action: 'update', data: { status: 'completed', new_bill_number } },
+  ]
+  await push([token, ...spend('first1')])
+  const { conflicts } = await push(spend('later2'), { device: 'till-2' })
   expect(conflicts).toMatchObject([{ message: expect.stringMatching(/#ABC234.*first1.*later2/) }])
   expect(await stored('exchange_tokens')).toMatchObject([{ new_bill_number: 'first1' }])
 })

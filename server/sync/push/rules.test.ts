@@ -24,17 +24,16 @@ const lateChanges: [string, string, Kind, Data, Data[], Data][] = [
     { closing_cash: 90, expected_balance: 88, cash_outs: [{ local_id: 'a' }, { local_id: 'b' }] },
   ],
   [
-    'an exchange token belongs to the first bill that redeemed it',
+    'an exchange token is spent by a bill, not by what a device says',
     'exchange_token',
     'exchange_tokens',
     { token_id: 'T1', status: 'pending', amount: 100 },
     [
       { status: 'completed', new_bill_number: 'AAA' },
-      { status: 'completed', new_bill_number: 'BBB' },
-      { status: 'pending' },
+      { status: 'cancelled' },
       { token_id: 'T2', spent_on: 'another' },
     ],
-    { token_id: 'T1', status: 'completed', new_bill_number: 'AAA' },
+    { token_id: 'T1', status: 'pending' },
   ],
   [
     'an open drawer stays with whoever opened it',

@@ -82,3 +82,10 @@ export function sale(productId: number, quantity: number, fields: Record<string,
     },
   }
 }
+
+/** A bill that the goods of this exchange token pay for. */
+export const bringing = (exchange_token_id: string, sale_number: string): Sent =>
+  sale(0, 1, {
+    ...{ sale_number, total_amount: 0, payments: [] },
+    items: [{ exchange_token_id, is_exchange_return: true, quantity: 1, line_total: -500 }],
+  })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Kind } from '../../../common/records/kinds'
 import { hire } from '../../accounts/testing'
 import { unique } from '../../testing'
-import { pushingShop, type Sent, sale } from './testing'
+import { bringing, pushingShop, type Sent, sale } from './testing'
 
 test('of two edits of one bill the stock follows the one that stands, and its till is told', async () => {
   const { push, addProduct, stockOf } = await pushingShop()
@@ -61,7 +61,7 @@ test.each([
     const messages = []
     for (const device of ['A', 'A', 'B', 'B']) {
       const change = { entity, action, entity_id: new_ids[local_id], client_timestamp, data: use(device) }
-      messages.push((await push([change], { device })).conflicts[0]?.message)
+      messages.push((await push([bringing(local_id, device), change], { device })).conflicts[0]?.message)
     }
     expect(messages).toEqual([
       undefined,
