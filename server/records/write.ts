@@ -135,6 +135,8 @@ export class RecordWriter implements Transaction {
   readonly businessIds: number[]
   /** Some records wait for others, which they name by a local id only (`localIds.ts`). */
   hasWaiting = false
+  /** Long lists that were read, with the number of the last change in them. */
+  readonly known = new Map<string, { rows: Map<number, ShopRecord>; lastNo: number }>()
   private readonly written = new Set<number>()
   private readonly postponed = new Map<
     (records: RecordWriter, ids: number[]) => Promise<unknown>,
@@ -296,6 +298,12 @@ export class RecordWriter implements Transaction {
   delete<K extends Kind>(kind: K, record: Pick<RecordBase, 'business_id' | 'id'>): Promise<KindRecords[K]> {
     // Every kind has `deleted_at`; the compiler cannot see that through the generic type.
     return this.update(kind, record, { deleted_at: this.time.toISOString() } as Changes<K>)
+  }
+
+  /** Undoes what was done since `savepoint`. */
+  async undo(savepoint: string): Promise<void> {
+    this.known.clear()
+    await this.query(`rollback to savepoint ${savepoint}`)
   }
 
   /** What each of many changes asks for and needs to be done only once for the same ids. */

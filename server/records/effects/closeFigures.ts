@@ -7,7 +7,7 @@ import { type RegisterFigures, summarizeRegister } from '../../../common/registe
 import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { getApiDateTimeMs } from '../../../common/time/time'
-import { type RecordRow, toRecord } from '../read'
+import { RECORD_COLUMNS, type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 
@@ -17,7 +17,10 @@ export const timeOrNone = (time: unknown) => (time === 'null' || time === '' ? n
 export const isClosed = (register: ShopRecord | Fields) =>
   register.status === 'closed' || Boolean(timeOrNone(register.closed_at))
 
-/** What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. */
+/**
+ * What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. Each of many late changes
+ * asks for it, so that a transaction reads again only what it has changed since. Nothing leaves its drawer.
+ */
 export async function readTakings(
   records: RecordWriter,
   kind: 'sales' | 'customer_payments' | 'expenses',
@@ -25,14 +28,22 @@ export async function readTakings(
   from?: unknown,
 ): Promise<ShopRecord[]> {
   // The opening has the time of its till, whose clock may run ahead of that of the bills.
-  const fromMs = getApiDateTimeMs(from) || getApiDateTimeMs(opened_at) - DAY_MS
-  const rows = await records.query<RecordRow>(
-    `select * from ${kind}
+  const fromMs = Math.max(0, getApiDateTimeMs(from) || getApiDateTimeMs(opened_at) - DAY_MS)
+  const number = plainText(register_number)
+  const key = JSON.stringify([kind, business_id, branch_id, number, fromMs])
+  const known = records.known.get(key) ?? { rows: new Map(), lastNo: -1 }
+  records.known.set(key, known)
+  const rows = await records.query<RecordRow & { change_no: number }>(
+    `select ${RECORD_COLUMNS}, change_no from ${kind}
       where business_id = $1 and branch_id = $2 and created_at >= $3
-        and lower(data->>'cash_register_id') = $4`,
-    [business_id, branch_id, new Date(Math.max(0, fromMs)), plainText(register_number)],
+        and lower(data->>'cash_register_id') = $4 ${known.lastNo < 0 ? '' : `and change_no > ${known.lastNo}`}`,
+    [business_id, branch_id, new Date(fromMs), number],
   )
-  return rows.map(row => toRecord<'sales'>(row))
+  for (const row of rows) {
+    known.rows.set(row.id, toRecord<'sales'>(row))
+    known.lastNo = Math.max(known.lastNo, row.change_no)
+  }
+  return [...known.rows.values()]
 }
 
 export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = []): boolean {
@@ -81,11 +92,13 @@ export const figuresAt = (timeMs: number, register: ShopRecord, taken: Taken): R
 
 /** An edit that was made after the count was paid elsewhere, and what was deleted after it was still there. */
 function asCounted(row: ShopRecord, timeMs: number): ShopRecord {
+  const [isEdited, isDeleted] = [editedMs(row) > timeMs, deletedMs(row) > timeMs]
+  // A drawer has thousands, and copies of them would take longer than their sum.
+  if (!isEdited && !isDeleted) return row
   const { total_amount = row.total_amount, payment_method = row.payment_method } = Object(
-    editedMs(row) > timeMs && row.original_bill_data,
+    isEdited && row.original_bill_data,
   )
-  const deleted_at = deletedMs(row) > timeMs ? null : row.deleted_at
-  return { ...row, total_amount, payment_method, deleted_at }
+  return { ...row, total_amount, payment_method, deleted_at: isDeleted ? null : row.deleted_at }
 }
 
 /** One sum alone may come about by a sale and its refund, too. */

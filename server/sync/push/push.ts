@@ -182,7 +182,7 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
     return outcomes
   } catch (error) {
     if (isPassing(error)) throw error
-    await records.query('rollback to savepoint one_group')
+    await records.undo('one_group')
     created.length = createdBefore
     happened.length = happenedBefore
     if (first) await sendAgain(records, first)
