@@ -65,6 +65,8 @@ export async function backupBlob(stores: StoreTexts): Promise<Blob> {
 
 /** The page stands still while one is read and stored: with a megabyte, for seconds on a slow till. */
 const PORTION_BYTES = 50_000
+/** Each access to a file takes long by itself. */
+const READ_AT_ONCE = 20 * PORTION_BYTES
 
 /**
  * The rows of a chosen file, a portion at a time with the store that they belong to: that of a shop's second year is
@@ -81,10 +83,13 @@ export async function* rowsIn(
   let row = ''
   const decoder = new TextDecoder()
   let rest = ''
+  let read = new ArrayBuffer()
   for (let start = 0; start < file.size; start += PORTION_BYTES) {
     signal?.throwIfAborted()
     onProgress?.(start / file.size)
-    const bytes = await file.slice(start, start + PORTION_BYTES).arrayBuffer()
+    const place = start % READ_AT_ONCE
+    if (place === 0) read = await file.slice(start, start + READ_AT_ONCE).arrayBuffer()
+    const bytes = read.slice(place, place + PORTION_BYTES)
     const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
     rest = lines.pop() ?? ''
     for (const line of lines) {
