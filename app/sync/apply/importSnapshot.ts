@@ -97,7 +97,7 @@ export async function saveSyncRowsBulk(
       ),
     BESIDE_SALES,
   )
-  const incoming = read.flat().filter(row => !hasEarlyChange(row))
+  const incoming = read.flat().filter(row => !hasEarlyChange(row, epoch))
   const first = incoming[0]
   if (!first) return
   const known = await readKnown(incoming)

@@ -37,7 +37,9 @@ test('what is paid back elsewhere is known before the bills of years are here, a
   vi.resetModules()
   const started = await import('./earlyChanges')
   await started.recallEarlyChanges(user)
-  expect(started.hasEarlyChange({ table: 'refunds', id: 1 })).toBe(true)
+  expect(started.hasEarlyChange({ table: 'refunds', id: 1 }, 9)).toBe(true)
+  // A later download has the change itself.
+  expect(started.hasEarlyChange({ table: 'refunds', id: 1 }, 10)).toBe(false)
   await storeStage(2)
   await expect.poll(() => asked.filter(cursor => cursor === '0').length, { timeout: 10_000 }).toBe(2)
   expect((await readV3State(user)).position).toBeNull()

@@ -17,8 +17,8 @@ let newer = { epoch: 0, keys: new Set<string>() }
 const WITHOUT_OWN_ROW = 'user_permissions'
 
 /** The server has changed or deleted the record since the snapshot: its row of that time must not come on top. */
-export const hasEarlyChange = ({ table, id }: Pick<IncomingRow, 'table' | 'id'>): boolean =>
-  newer.keys.has(recordKey(table, id))
+export const hasEarlyChange = ({ table, id }: Pick<IncomingRow, 'table' | 'id'>, epoch: number): boolean =>
+  newer.epoch === epoch && newer.keys.has(recordKey(table, id))
 
 /** They lie beside the files of the download and go with them. */
 const keyOf = (user: StreamUser, epoch: number) => `${stageCacheKey(user)}:${epoch}:newer:`
