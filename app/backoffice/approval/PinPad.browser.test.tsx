@@ -32,8 +32,11 @@ async function press(key: string, at: number) {
 test('neither goods that are scanned nor one stray digit keep the right PIN out', async () => {
   show(<SignIn />)
   await expect.element(page.getByText('Enter PIN')).toBeVisible()
-  for (const [index, key] of [...'4791234567897', 'Enter'].entries()) await press(key, 1000 + 10 * index)
-  await pause(200)
+  // The sticker of some goods has as many digits as a PIN.
+  for (const [round, code] of ['4791234567897', '4711'].entries()) {
+    for (const [index, key] of [...code, 'Enter'].entries()) await press(key, 700 * round + 10 * index)
+    await pause(200)
+  }
   expect(tried).not.toHaveBeenCalled()
 
   for (const [index, key] of [...'9567'].entries()) await press(key, 2000 + 250 * index)

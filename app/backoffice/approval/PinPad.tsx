@@ -1,5 +1,6 @@
 import './pin.css'
 import { useEffect, useRef, useState } from 'react'
+import { createScannerKeys } from '../../foundation/scannerKeys'
 import { Icon } from '../../ui/controls/Icon'
 import { backspace } from '../../ui/controls/icons'
 import { useDialogKeys } from '../../ui/layers/useDialogKeys'
@@ -27,6 +28,7 @@ export function PinPad({ label = 'Enter PIN', onEnter, isBusy, fault }: PinPadPr
   const pad = useRef<HTMLDivElement>(null)
   const [pin, setPin] = useState('')
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const [scanner] = useState(createScannerKeys)
   const last = useRef({ at: Number.NEGATIVE_INFINITY, typedFast: 0, wasEntered: false })
   useEffect(() => () => clearTimeout(timer.current), [])
 
@@ -51,9 +53,15 @@ export function PinPad({ label = 'Enter PIN', onEnter, isBusy, fault }: PinPadPr
       return true
     }
     const gap = at - last.current.at
-    // The scanner's Enter would press whatever has the focus.
-    if (key === 'Enter') return gap < SCANNER_GAP_MS && last.current.typedFast > PIN_LENGTH
+    if (key === 'Enter') {
+      const isScan = scanner.end(at) !== null
+      // That of a short sticker has as many digits as a PIN.
+      if (isScan && !isBusy) change('')
+      // The scanner's Enter would press whatever has the focus.
+      return isScan || (gap < SCANNER_GAP_MS && last.current.typedFast > PIN_LENGTH)
+    }
     if (!/^\d$/.test(key)) return false
+    scanner.add(key, at)
     last.current.at = at
     last.current.typedFast = gap < SCANNER_GAP_MS ? last.current.typedFast + 1 : 1
     const isTypedOn = last.current.wasEntered && gap < READS_AFTER_MS
