@@ -29,8 +29,28 @@ test('the total is what the lines, the discount and the tax add up to', () => {
     totalCents: 24_184,
     paidCents: 20_000,
     remainingCents: 4184,
+    surplusCents: 0,
   })
 })
+
+test.each([
+  ['cash', [{ method: 'cash', amount: 300 }], 200],
+  ['a voucher', [{ method: 'gift_voucher', amount: 300, voucher_code: 'GV-1' }], 0],
+  [
+    'a voucher and cash',
+    [
+      { method: 'gift_voucher', amount: 150, voucher_code: 'GV-1' },
+      { method: 'cash', amount: 150 },
+    ],
+    150,
+  ],
+])(
+  'of a bill that shrinks to 100 after 300 were paid by %s, %o leaves %i to give back',
+  (_, payments, back) => {
+    const bill = { ...billOf(line('a')), partialPayments: payments }
+    expect(computeBillTotals(bill).surplusCents).toBe(back * 100)
+  },
+)
 
 test('a discount shrinks with the bill, and goes with the last line', () => {
   const bill = {

@@ -78,6 +78,8 @@ interface BillTotals {
   paidCents: number
   /** Still to pay, never below 0. */
   remainingCents: number
+  /** Goes back. A voucher gives only what the completed bill needs. */
+  surplusCents: number
 }
 
 export const itemsCentsOf = (lines: readonly CartLine[]) => sumOf(lines, line => readCents(line.line_total))
@@ -89,8 +91,11 @@ export function computeBillTotals(bill: Bill): BillTotals {
   const { lines, discountCents, taxCents, partialPayments } = bill
   const itemsCents = itemsCentsOf(lines)
   const totalCents = itemsCents - discountCents + taxCents
-  const paidCents = sumOf(partialPayments, ({ amount_applied, amount }) =>
-    readCents(amount_applied ?? amount),
+  const appliedCents = ({ amount_applied, amount }: SalePayment) => readCents(amount_applied ?? amount)
+  const paidCents = sumOf(partialPayments, appliedCents)
+  const ofVouchers = sumOf(
+    partialPayments.filter(row => row.voucher_code && !row.is_earlier),
+    appliedCents,
   )
   return {
     subtotalCents: sumOf(lines, grossCents),
@@ -99,6 +104,7 @@ export function computeBillTotals(bill: Bill): BillTotals {
     totalCents,
     paidCents,
     remainingCents: Math.max(0, totalCents - paidCents),
+    surplusCents: Math.max(0, paidCents - ofVouchers - Math.max(0, totalCents - ofVouchers)),
   }
 }
 

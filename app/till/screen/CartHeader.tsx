@@ -46,10 +46,9 @@ function Totals({ till }: { till: Till }) {
   const bill = useStore(till, state => state.bill)
   const newDiscount = useStore(till, state => state.marks.bill?.at)
   const totals = computeBillTotals(bill)
-  const { totalCents, subtotalCents, lineDiscountsCents, paidCents, remainingCents } = totals
+  const { totalCents, subtotalCents, lineDiscountsCents, paidCents, remainingCents, surplusCents } = totals
   const hasDiscount = bill.discountCents > 0
   const isSplit = bill.partialPayments.length > 0
-  const surplusCents = paidCents - Math.max(0, totalCents)
   function removeDiscount() {
     changeBill(till, withoutDiscount)
     showTillToast('Discount removed')

@@ -30,6 +30,8 @@ export function useLongPress({ onTap, onHold, holdMs = 500 }: LongPress) {
       cancel()
       wasHeld.current = false
       start.current = { x: event.clientX, y: event.clientY }
+      // The page may scroll the button away from under a mouse that rests. A finger holds what it has pressed anyway.
+      if (event.pointerType === 'mouse') event.currentTarget.setPointerCapture(event.pointerId)
       if (event.button === 0) timer.current = setTimeout(hold, holdMs)
     },
     onPointerMove({ clientX, clientY }: PointerEvent) {

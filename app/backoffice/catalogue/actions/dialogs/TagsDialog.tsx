@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useMemo } from 'react'
+import { type KeyboardEvent, useMemo, useState } from 'react'
 import { type Product, productIds } from '../../../../data/products/product'
 import { updateLocalProduct } from '../../../../data/products/productWrites'
 import { Button } from '../../../../ui/controls/Button'
@@ -11,6 +11,9 @@ import { parseProductTags } from '../../productMarks'
 
 const isSameTag = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 
+const without = (tags: string[], others: string[]) =>
+  tags.filter(tag => !others.some(other => isSameTag(other, tag)))
+
 const withTyped = (tags: string[], typed: string) =>
   parseProductTags([...tags, ...typed.replace(/\s+/g, ' ').split(',')])
 
@@ -21,10 +24,19 @@ export function TagsDialog({ product, onClose }: { product: Product; onClose: ()
     () => parseProductTags(products?.flatMap(({ tags }) => (tags ? parseProductTags(tags) : []))),
     [products],
   )
+  const [opened] = useState(() => parseProductTags(product.tags))
   const form = useForm({
-    initial: { tags: parseProductTags(product.tags), typed: '' },
-    // A tag that was typed and not yet added is meant too.
-    save: ({ tags, typed }) => updateLocalProduct(productIds(product)[0], { tags: withTyped(tags, typed) }),
+    initial: { tags: opened, typed: '' },
+    save({ tags, typed }) {
+      // A tag that was typed and not yet added is meant too.
+      const chosen = withTyped(tags, typed)
+      // Another device may have changed the others meanwhile.
+      const latest = parseProductTags((products?.find(({ id }) => id === product.id) ?? product).tags)
+      const kept = without(latest, without(opened, chosen))
+      return updateLocalProduct(productIds(product)[0], {
+        tags: parseProductTags([...kept, ...without(chosen, opened)]),
+      })
+    },
     failure: 'Failed to update tags',
   })
   const { tags, typed } = form.values
