@@ -34,7 +34,7 @@ type Found = { kind: Kind; record: ShopRecord }
 
 /**
  * Records as they are here, for a device whose change was refused or cancelled, in the form of the change stream. What
- * the change may have moved there comes along: the lines of a bill, stock and balances.
+ * the change may have moved there comes along: the lines of a bill and what came back of it, stock and balances.
  */
 export async function trueRecordRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   app.post('/api/v1/sync/records', async request => {
@@ -82,14 +82,27 @@ async function findAsked(queries: Queries, businessId: number, asked: AskedRecor
   return found
 }
 
+/** The lines of bills and what came back of them: a till would take it back a second time. */
 async function findLines(queries: Queries, businessId: number, found: Found[]): Promise<Found[]> {
-  const saleIds = found.flatMap(({ kind, record }) => (kind === 'sales' ? [String(record.id)] : []))
+  const saleIds = found.flatMap(({ kind, record }) => (kind === 'sales' ? record.id : []))
   if (saleIds.length === 0) return []
-  const rows = await queries.query<RecordRow>(
-    `select * from sale_items where business_id = $1 and data->>'sale_id' = any($2) order by id`,
-    [businessId, saleIds],
-  )
-  return rows.map(row => ({ kind: 'sale_items', record: toRecord<'sale_items'>(row) }))
+  const find = async (kind: Kind, field: string, ids: number[]): Promise<Found[]> => {
+    const rows = await queries.query<RecordRow>(
+      `select * from ${kind} where business_id = $1 and data->>'${field}' = any($2) order by id`,
+      [businessId, ids.map(String)],
+    )
+    return rows.map(row => ({ kind, record: toRecord<'sales'>(row) })) // of any kind
+  }
+  const lines = await find('sale_items', 'sale_id', saleIds)
+  const tokens = await find('exchange_tokens', 'sale_id', saleIds)
+  const lineIds = lines.map(({ record }) => record.id)
+  const returned = await find('refund_items', 'sale_item_id', lineIds)
+  const refunds = returned.map(({ record }) => ({
+    kind: 'refunds' as const,
+    id: Number(record.refund_id) || null,
+    local_id: null,
+  }))
+  return [...lines, ...tokens, ...(await findAsked(queries, businessId, refunds)), ...returned]
 }
 
 function rowOf({ kind, record }: Found) {

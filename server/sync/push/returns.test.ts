@@ -50,6 +50,20 @@ test.each([
   },
 )
 
+test('a till that fetches a bill before its history is here gets what came back of it, too', async () => {
+  const { push, owner, businessId: business_id, addProduct } = await pushingShop()
+  const product_id = await addProduct()
+  const bill = sale(product_id, 3)
+  await push([bill])
+  const goods = { product_id, quantity: 1 }
+  await push([...ways.refund(bill, goods), ...ways.exchange(bill, goods)])
+  const records = [{ kind: 'sales', id: null, local_id: bill.local_id }]
+  const { body } = await owner.call('POST', '/api/v1/sync/records', { business_id, records })
+  expect(body.rows.map(({ entity }: { entity: string }) => entity)).toEqual([
+    ...['sales', 'sale_items', 'exchange_tokens', 'refunds', 'refund_items', 'products'],
+  ])
+})
+
 test.each([
   ['refund', 'edit'],
   ['edit', 'refund'],
