@@ -7,6 +7,7 @@ import { applyServerRows } from '../apply/applyServerRows'
 import { importSnapshotFrames, type SnapshotFrame } from '../apply/importSnapshot'
 import { mayReachServer } from '../push/pushOutbox'
 import { hydrateOfflineUsersFromServer } from '../service/offlineUsers'
+import { isDownloadHere } from '../stream/firstDownload'
 import { endProgress, showProgress } from '../stream/progress'
 import type { StreamUser } from '../stream/streamKeys'
 import { markInitialDone, readV3State, toPosition } from '../stream/streamState'
@@ -36,6 +37,8 @@ export function ensureInitialSync(puller: Puller, { looksForRows = false } = {})
     const isHere = initialDone && position !== null
     if (isHere && (!looksForRows || (await hasOfflineRowsForScope(puller.user)))) return
     if (!(await mayReachServer())) throw new NotFetchedError('Offline: initial sync pending')
+    // While one answer is stored, nothing is heard of what other tills pay back.
+    if (await isDownloadHere(puller.user)) throw new NotFetchedError('The first download goes on by itself')
     await download(puller).finally(endProgress)
   })
 }

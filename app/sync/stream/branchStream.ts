@@ -148,7 +148,7 @@ export class BranchStream {
     await ensureStreamVersion(this.user)
     const { initialDone } = await readV3State(this.user)
     if (initialDone) return this.beginChanges()
-    if (this.isDownloading) return
+    if (this.isDownloading) return this.download.goOn()
     // Also when another window of this device has begun to load everything anew: either may finish it.
     this.hasFirstDownload = false
     const { user, ended } = this

@@ -3,7 +3,7 @@ import { sha256Hex } from '../../../common/records/fingerprints'
 import { onAppEvent } from '../../foundation/events'
 import { deleteByPk, getAll } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
-import { FirstDownload } from './firstDownload'
+import { FirstDownload, isDownloadHere } from './firstDownload'
 import type { StreamSocket } from './streamSocket'
 import { readV3State } from './streamState'
 
@@ -53,6 +53,8 @@ test('a download that ends in the middle of a file goes on there', async () => {
   })
   await expect(offerTo(openWindow(closing.signal))).rejects.toThrow()
   stop()
+  // No network is needed for the rest.
+  expect(await isDownloadHere(user)).toBe(true)
   await deleteByPk('tables', 'customers:1')
 
   const next = openWindow(new AbortController().signal)
@@ -62,4 +64,5 @@ test('a download that ends in the middle of a file goes on there', async () => {
   expect(await readV3State(user)).toMatchObject({ initialDone: true, snapWm: null })
   expect((await getAll('tables')).map(row => row.id)).toEqual([2, 3, 4, 5])
   expect(load.mock.calls.filter(([url]) => url.endsWith('2'))).toHaveLength(1)
+  expect(await isDownloadHere(user)).toBe(false)
 })

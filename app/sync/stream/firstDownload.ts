@@ -55,6 +55,8 @@ export class FirstDownload {
   /** The stage to be stored next. */
   private next = 1
   private storing: Promise<void> = Promise.resolve()
+  /** Pieces of work that are not done. */
+  private waiting = 0
   private readonly loading = new Map<number, Promise<void>>()
   /** Tells the server that a stage is stored, on the connection where it was last offered. */
   private readonly answers = new Map<number, () => void>()
@@ -72,10 +74,15 @@ export class FirstDownload {
   async open(): Promise<void> {
     const { user } = this.owner
     const { snapWm } = await readV3State(user)
-    const loaded = await this.readLoaded()
+    const loaded = await readLoaded(user)
     this.begin(snapWm?.epoch ?? loaded[0]?.stage.epoch ?? 0)
     this.next = 1 + (snapWm?.stage ?? 0)
     if (loaded.length > 0) this.storeLoaded().catch(reportInterruption)
+  }
+
+  /** After a failure, also without a connection on which the server would offer the files again. */
+  goOn(): void {
+    if (this.waiting === 0) this.storeLoaded().catch(reportInterruption)
   }
 
   /** What the server needs to go on with the files that it has made for this device. */
@@ -86,7 +93,7 @@ export class FirstDownload {
       const { frames, ...mark } = snapWm
       return mark
     }
-    const [first] = await this.readLoaded()
+    const [first] = await readLoaded(user)
     return first ? { ...first.stage.snap_wm, stage: 0 } : null
   }
 
@@ -132,7 +139,7 @@ export class FirstDownload {
   private load(stage: Stage): Promise<void> {
     const { user, signal, getToken } = this.owner
     const load = async () => {
-      const isLoaded = (await this.readLoaded()).some(loaded => isSameStage(loaded.stage, stage))
+      const isLoaded = (await readLoaded(user)).some(loaded => isSameStage(loaded.stage, stage))
       if (isLoaded) return
       const body = await downloadFrames(stage, await getToken(), signal)
       signal.throwIfAborted()
@@ -172,7 +179,7 @@ export class FirstDownload {
     }
     const wanted = { epoch: this.epoch, stage: this.next }
     const isOnItsWay = this.loading.has(this.next)
-    const loaded = (await this.readLoaded()).find(({ stage }) => isSameStage(stage, wanted))
+    const loaded = (await readLoaded(user)).find(({ stage }) => isSameStage(stage, wanted))
     const isBegun = snapWm?.epoch === this.epoch && snapWm.stage === this.next - 1
     if (loaded) await this.storeStage(loaded, (isBegun && snapWm.frames) || 0)
     else if (this.answers.has(this.next) && !isOnItsWay)
@@ -265,19 +272,28 @@ export class FirstDownload {
 
   /** One piece of work after the other, also after one that failed. */
   private inOrder(work: () => Promise<void>): Promise<void> {
-    const done = this.storing.then(work)
+    this.waiting++
+    const done = this.storing.then(work).finally(() => this.waiting--)
     this.storing = done.catch(() => {})
     return done
   }
+}
 
-  private async readLoaded(): Promise<LoadedStage[]> {
-    const stages = startingWith(`${stageCacheKey(this.owner.user)}:`)
-    const entries = await writeTogether(['meta'], tx => tx.getAll<MetaEntry>('meta', stages))
-    // Only this file writes under these keys. A restored backup has no files, and what stands there is loaded anew.
-    return entries
-      .map(({ value }) => value as LoadedStage)
-      .filter(({ body }) => typeof body?.slice === 'function')
-  }
+async function readLoaded(user: StreamUser): Promise<LoadedStage[]> {
+  const stages = startingWith(`${stageCacheKey(user)}:`)
+  const entries = await writeTogether(['meta'], tx => tx.getAll<MetaEntry>('meta', stages))
+  // A restored backup has no files, and what stands there is loaded anew.
+  return entries
+    .map(({ value }) => value as LoadedStage)
+    .filter(({ body }) => typeof body?.slice === 'function')
+}
+
+/** Whether it ends by itself: everything that it still has to store lies on this device. */
+export async function isDownloadHere(user: StreamUser): Promise<boolean> {
+  const { initialDone, snapWm } = await readV3State(user)
+  if (initialDone || !snapWm?.stage) return false
+  const loaded = (await readLoaded(user)).filter(({ stage }) => stage.epoch === snapWm.epoch)
+  return loaded.filter(({ stage }) => stage.stage > Number(snapWm.stage)).length === STAGES - snapWm.stage
 }
 
 type StageName = Pick<Stage, 'epoch' | 'stage'>

@@ -73,7 +73,8 @@ function Row({ save }: { save: (name: string) => Promise<unknown> }) {
 
 test('a form that stays keeps what is typed for the next record while the last one is being saved', async () => {
   const answers: (() => void)[] = []
-  show(<Row save={() => new Promise<void>(resolve => answers.push(resolve))} />)
+  const save = vi.fn((_: string) => new Promise<void>(resolve => answers.push(resolve)))
+  show(<Row save={save} />)
   await name.fill('Tea')
   await page.getByRole('button', { name: 'Add' }).click()
   await name.fill('S')
@@ -81,8 +82,15 @@ test('a form that stays keeps what is typed for the next record while the last o
   await userEvent.keyboard('oap')
   await expect.element(name).toHaveValue('Soap')
   await page.getByRole('button', { name: 'Add' }).click()
+  // Also when it is the same once more.
+  await name.fill('')
+  await userEvent.keyboard('Soap')
   answers[1]?.()
+  await new Promise(resolve => setTimeout(resolve))
+  await page.getByRole('button', { name: 'Add' }).click()
+  answers[2]?.()
   await expect.element(name).toHaveValue('')
+  expect(save.mock.calls).toEqual([['Tea'], ['Soap'], ['Soap']])
 })
 
 test('a hidden entry that was refused is replaced by the next keys', async () => {

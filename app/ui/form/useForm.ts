@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useUnsavedWork } from '../layers/unsavedWork'
 import { useTask } from './useTask'
 
@@ -28,6 +28,8 @@ export function useForm<Values extends object>(options: FormOptions<Values>) {
   const [values, setValues] = useState(initial)
   const [wasSubmitted, setSubmitted] = useState(false)
   const task = useTask()
+  /** Since the last press of the button. */
+  const typed = useRef(new Set<keyof Values>())
   const found: Faults<Values> = check?.(values) ?? {}
   // Nobody is told off for a field that he has not reached yet.
   const faults: Faults<Values> = wasSubmitted ? found : {}
@@ -35,6 +37,11 @@ export function useForm<Values extends object>(options: FormOptions<Values>) {
   for (const name in values) if (values[name] !== opened[name]) changes[name] = values[name]
   const isChanged = Object.keys(changes).length > 0
   const letGo = useUnsavedWork(holdsWork && isChanged && values)
+
+  function enter(several: Partial<Values>): void {
+    for (const name in several) typed.current.add(name)
+    setValues(before => ({ ...before, ...several }))
+  }
 
   return {
     values,
@@ -45,14 +52,14 @@ export function useForm<Values extends object>(options: FormOptions<Values>) {
     fault: task.fault,
     isBusy: task.isBusy,
     isChanged,
-    set: (several: Partial<Values>) => setValues(before => ({ ...before, ...several })),
+    set: (several: Partial<Values>) => enter(several),
     /** For a form that stays after it was saved: it begins anew, with what is `kept` and what was typed meanwhile. */
     reset(kept: Partial<Values> = {}) {
       const anew = { ...opened, ...kept }
       setOpened(anew)
       setValues(now => {
         const next = { ...anew }
-        for (const name in now) if (now[name] !== values[name]) next[name] = now[name]
+        for (const name of typed.current) next[name] = now[name]
         return next
       })
       setSubmitted(false)
@@ -60,13 +67,13 @@ export function useForm<Values extends object>(options: FormOptions<Values>) {
     /** What a field of the kit needs: `<TextField label="Name" {...form.field('name')} />`. */
     field: <Name extends keyof Values>(name: Name) => ({
       value: values[name],
-      onChange: (value: Values[Name]) => setValues(before => ({ ...before, [name]: value })),
+      onChange: (value: Values[Name]) => enter({ [name]: value } as unknown as Partial<Values>),
       fault: faults[name] || undefined,
     }),
     /** The same for a `ToggleRow`. */
     toggle: (name: keyof Values) => ({
       checked: values[name] === true,
-      onChange: (checked: boolean) => setValues(before => ({ ...before, [name]: checked })),
+      onChange: (checked: boolean) => enter({ [name]: checked } as Partial<Values>),
     }),
     /** For a form in steps: whether the present one may be left. If not, its faults show. */
     passes(): boolean {
@@ -78,6 +85,7 @@ export function useForm<Values extends object>(options: FormOptions<Values>) {
     async submit(): Promise<boolean> {
       setSubmitted(true)
       if (Object.values(found).some(Boolean)) return false
+      if (!task.isBusy) typed.current.clear()
       const isSaved = await task.run(() => save(values, changes), failure)
       if (isSaved) letGo()
       return isSaved
