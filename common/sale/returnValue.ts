@@ -59,21 +59,19 @@ export function isReturnOf(line: StoredSaleLine, earlier: EarlierReturn): boolea
   )
 }
 
-interface OfLine {
-  line: StoredSaleLine
-}
-
-interface Count extends OfLine {
+/** A line of a bill, and how much of it has come back. */
+export interface LineCount<Line> {
+  line: Line
   returned: number
 }
 
-function groupBy<Entry extends OfLine, Key>(
-  entries: readonly Entry[],
-  keyOf: (line: StoredSaleLine) => Key,
-): Map<Key, Entry[]> {
+/** Quantities that came back, in one sum for all that the same lines may have sold. */
+export type ReturnSums<Line> = Map<readonly LineCount<Line>[], number>
+
+function groupBy<Entry, Key>(entries: readonly Entry[], keyOf: (entry: Entry) => Key): Map<Key, Entry[]> {
   const groups = new Map<Key, Entry[]>()
   for (const entry of entries) {
-    const key = keyOf(entry.line)
+    const key = keyOf(entry)
     const group = groups.get(key)
     if (group) group.push(entry)
     else groups.set(key, [entry])
@@ -81,60 +79,72 @@ function groupBy<Entry extends OfLine, Key>(
   return groups
 }
 
-/** The last taker takes what no other has room for. Full ones are passed over for good: a bill may have many. */
-function takeBack(takers: Count[], one: EarlierReturn): void {
-  const roomOf = ({ line, returned }: Count) => Math.max(0, soldQuantityOf(line) - returned)
-  while (takers[1] && takers[0] && roomOf(takers[0]) === 0) takers.shift()
-  let quantity = Math.abs(readNumber(one.quantity) ?? 0)
-  for (const count of takers) {
-    const taken = count === takers.at(-1) ? quantity : Math.min(quantity, roomOf(count))
-    count.returned = moveStock(count.returned, taken)
-    quantity -= taken
-    if (quantity <= 0) return
-  }
-}
-
 /** The same for the same goods. */
 const goodsOf = ({ product_id, product_name }: EarlierReturn) =>
   product_id ? `#${product_id}` : String(product_name)
 
-/** Which lines a return means, without holding each against each: a bill and what came back of it may be long. */
-export function returnFinder<Entry extends OfLine>(entries: readonly Entry[]) {
-  const byLocalId = groupBy(entries, line => line.local_id)
-  const byId = groupBy(entries, line => Number(line.server_id ?? line.id))
-  const byGoods = groupBy(
-    entries.filter(({ line }) => !isBillExchangeReturnLine(line)),
-    line => goodsOf({ ...line }),
-  )
+/** No shop sells as much, and sums stay exact when a part of them is taken off again. */
+const MOST_RETURNED = 1e9
+
+/**
+ * Which lines returns mean and how much of each has come back, without holding each against each: a bill and what came
+ * back of it may be long. An edit gives a bill new lines: what came back of the former ones counts against those that now
+ * sell the same goods.
+ */
+export function returnCounter<Line extends StoredSaleLine>(lines: readonly Line[]) {
+  const counts = lines.map((line): LineCount<Line> => ({ line, returned: 0 }))
+  const byLocalId = groupBy(counts, ({ line }) => line.local_id)
+  const byId = groupBy(counts, ({ line }) => Number(line.server_id ?? line.id))
+  const sold = counts.filter(({ line }) => !isBillExchangeReturnLine(line))
+  const byGoods = groupBy(sold, ({ line }) => goodsOf({ ...line }))
+  /** The lines that a return names. */
+  const namedBy = (one: EarlierReturn): readonly LineCount<Line>[] => {
+    const localId = one.local_sale_item_id ?? one.sale_item_local_id
+    const groups = [byLocalId.get(String(localId)), byId.get(Number(one.sale_item_id))]
+    return groups.find(group => group?.every(({ line }) => isReturnOf(line, one))) ?? []
+  }
+  const alike = (one: EarlierReturn): readonly LineCount<Line>[] => byGoods.get(goodsOf(one)) ?? []
   return {
-    /** Those that it names. */
-    namedBy(one: EarlierReturn): Entry[] {
-      const localId = one.local_sale_item_id ?? one.sale_item_local_id
-      const named = [...(byLocalId.get(String(localId)) ?? []), ...(byId.get(Number(one.sale_item_id)) ?? [])]
-      return [...new Set(named)].filter(({ line }) => isReturnOf(line, one))
+    isNamed: (one: EarlierReturn) => namedBy(one).length > 0,
+    /** Older tills name no line. */
+    soldAs: (one: EarlierReturn) => namedBy(one)[0] ?? alike(one).at(-1),
+    sumUp(returns: readonly EarlierReturn[]): ReturnSums<Line> {
+      const sums: ReturnSums<Line> = new Map()
+      for (const one of returns) {
+        const named = namedBy(one)
+        const takers = named.length > 0 ? named : alike(one)
+        const quantity = Math.min(MOST_RETURNED, Math.abs(readNumber(one.quantity) ?? 0))
+        if (takers.length > 0) sums.set(takers, (sums.get(takers) ?? 0) + quantity)
+      }
+      return sums
     },
-    /** Those that sell the same goods. */
-    alike: (one: EarlierReturn): Entry[] => byGoods.get(goodsOf(one)) ?? [],
+    /** Stands until the next sums are counted. */
+    count(sums: ReturnSums<Line>): readonly LineCount<Line>[] {
+      for (const count of counts) count.returned = 0
+      // Who names a line comes before those who have a choice.
+      const fewestFirst = [...sums].sort(([some], [others]) => some.length - others.length)
+      for (const [takers, quantity] of fewestFirst) {
+        let left = quantity
+        for (const taker of takers) {
+          // The last one takes what no other has room for.
+          const room =
+            taker === takers.at(-1) ? left : Math.max(0, soldQuantityOf(taker.line) - taker.returned)
+          const taken = Math.min(left, room)
+          taker.returned += taken
+          left -= taken
+        }
+      }
+      return counts
+    },
   }
 }
 
-/**
- * How much of each line has come back. An edit gives a bill new lines: what came back of the former ones counts
- * against those that now sell the same goods.
- */
 export function returnedQuantities(
   lines: readonly StoredSaleLine[],
   earlier: readonly EarlierReturn[],
 ): number[] {
-  const counts = lines.map(line => ({ line, returned: 0 }))
-  const { namedBy, alike } = returnFinder(counts)
-  const ofFormerLines = earlier.filter(one => {
-    const takers = namedBy(one)
-    takeBack(takers, one)
-    return takers.length === 0
-  })
-  for (const one of ofFormerLines) takeBack(alike(one), one)
-  return counts.map(({ returned }) => returned)
+  const { count, sumUp } = returnCounter(lines)
+  return count(sumUp(earlier)).map(({ returned }) => moveStock(returned, 0))
 }
 
 export interface ReturnableLine {

@@ -196,7 +196,7 @@ export async function readTokens(
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
     const sold = goods.get(token.sale_id) ?? (await readGoods(records, businessId, token.sale_id))
     goods.set(token.sale_id, sold)
-    const back = returnedCents(token, goodsBefore(sold, token.id))
+    const back = returnedCents(sold.inShort(token), goodsBefore(sold, token.id))
     const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
     spent.set(String(token.token_id), { token, paidCents })
   }

@@ -5,13 +5,14 @@ import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
+import { returnCounter } from '../../../common/sale/returnValue'
 import { readStoredJson } from '../../../common/text/storedJson'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
-import { editedAndReturned, isAnyNamed, returnsUpTo } from './returns'
+import { editedAndReturned, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paymentsOf } from './sales'
 
 /**
@@ -147,7 +148,7 @@ export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: R
     const kept = new Set(linesOf(sale, changes.items).map(line => line.local_id))
     const replaced = (await partsOf(records, 'sale_items', sale)).filter(line => !kept.has(line.local_id))
     const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
-    if (isAnyNamed(replaced, returns)) return editedAndReturned(sale)
+    if (returns.some(returnCounter(replaced).isNamed)) return editedAndReturned(sale)
   }
   if (!first || !second || first === second) return undefined
   return `Bill ${sale.sale_number} was edited at two tills. The last edit stands: please check the bill and its payment.`

@@ -18,14 +18,12 @@ import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
 import { liesInDrawer } from './intoDrawers'
 import {
-  askedCentsOf,
-  findOverReturn,
+  findOverReturns,
   linesOfSale,
   markExchanged,
   productsOf,
   ROUNDED_CENTS,
   readGoods,
-  readReturnedBill,
   returnedCents,
 } from './returns'
 
@@ -42,8 +40,16 @@ async function readSoldBill(records: RecordWriter, businessId: number, saleId: u
     (await liesInDrawer(records, sale))
   const goods = await readGoods(records, businessId, sale.id)
   const handedIn = await readTokens(records, businessId, [{ ...sale, items: goods.lines }])
-  return { sale, isSold, handedIn, ...goods }
+  // A refund gives back the tax, too.
+  const sold = [sale, Object(sale.original_bill_data)].flatMap(({ items = goods.lines, total_amount }) => [
+    worthOf(readStoredList(items)),
+    readCents(total_amount),
+  ])
+  return { sale, isSold, soldCents: Math.max(...sold), handedIn, ...goods }
 }
+
+const worthOf = (lines: readonly Fields[]) =>
+  sumOf(lines, ({ line_total }) => Math.max(0, readCents(line_total)))
 
 type SoldBill = NonNullable<Awaited<ReturnType<typeof readSoldBill>>>
 
@@ -55,29 +61,23 @@ type SoldBill = NonNullable<Awaited<ReturnType<typeof readSoldBill>>>
 function fitToBill(token: Fields, bill: SoldBill | undefined): Fields {
   if (!bill) return { sale_id: null }
   const waiting = { sale_id: null, local_sale_id: bill.sale.local_id }
+  bill.tokens = bill.tokens.filter(({ id }) => id !== token.id)
   if (!bill.isSold) return waiting
-  const { amount, exchange_value, paid_amount } = token
-  const asked = askedCentsOf(token)
-  const before = { ...bill, tokens: bill.tokens.filter(({ id }) => id !== token.id) }
+  const own = bill.inShort(token)
+  const { amount, exchange_value, paid_amount, askedCents: asked } = own
   // What is worth nothing needs no look at all that came back.
-  const isWorthIt = asked <= ROUNDED_CENTS || asked <= returnedCents(token, before) + ROUNDED_CENTS
-  if (!isWorthIt || !isWithinBill(asked, before)) return waiting
+  const isWorthIt = asked <= ROUNDED_CENTS || asked <= returnedCents(own, bill) + ROUNDED_CENTS
+  if (!isWorthIt || !isWithinBill(asked, bill)) return waiting
+  bill.tokens.push(own)
   return { ...paidFor(bill, { asked, told: readCents(paid_amount ?? amount ?? exchange_value) }) }
 }
 
 /** The goods of a bill come back once, also where an edit has given them another name since. */
-function isWithinBill(asked: number, { sale, lines: items, refunds, tokens: all }: SoldBill): boolean {
-  const worthOf = (lines: readonly Fields[]) =>
-    sumOf(lines, ({ line_total }) => Math.max(0, readCents(line_total)))
+function isWithinBill(asked: number, { soldCents, refunds, tokens: all }: SoldBill): boolean {
   const tokens = all.filter(({ status }) => status !== 'cancelled')
   const earlier =
     worthOf(refunds) + sumOf(tokens, ({ amount, exchange_value }) => readCents(amount ?? exchange_value))
-  // A refund gives back the tax, too.
-  const sold = [sale, Object(sale.original_bill_data)].flatMap(({ items: lines = items, total_amount }) => [
-    worthOf(readStoredList(lines)),
-    readCents(total_amount),
-  ])
-  return earlier + asked <= Math.max(...sold) + ROUNDED_CENTS * (tokens.length + refunds.length + 1)
+  return earlier + asked <= soldCents + ROUNDED_CENTS * (tokens.length + refunds.length + 1)
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */
@@ -133,14 +133,10 @@ async function fitAndWait(records: RecordWriter, tokens: readonly ShopRecord[]):
     const ofBill = tokens.filter(token => token.sale_id === saleId)
     const [{ business_id } = { business_id: 0 }] = ofBill
     const bill = await readSoldBill(records, business_id, saleId)
-    const updates = ofBill.map(record => {
-      const changes: Fields = { sale_id: saleId, ...fitToBill(record, bill) }
-      if (bill) {
-        bill.tokens = bill.tokens.filter(({ id }) => id !== record.id)
-        if (changes.sale_id) bill.tokens.push(bill.inShort({ ...record, ...changes }))
-      }
-      return { record, changes }
-    })
+    const updates = ofBill.map(record => ({
+      record,
+      changes: { sale_id: saleId, ...fitToBill(record, bill) },
+    }))
     const fitted = await records.updateAll('exchange_tokens', updates)
     if (bill) await markExchanged(records, fitted, bill.lines)
     await awaitReferences(
@@ -224,14 +220,7 @@ export const exchangeTokens: Effects = {
   async afterChange(records, before, after) {
     if (before.sale_id !== after.sale_id) records.postpone(fitNamed, [after.id])
   },
-  async conflictsOf(records, tokens) {
-    const conflicts = []
-    for (const token of tokens) {
-      const bill = await readReturnedBill(records, token.business_id, await billIdOf(records, token))
-      conflicts.push(findOverReturn(bill, token, productsOf(token), !token.sale_id))
-    }
-    return conflicts
-  },
+  conflictsOf: (records, tokens) => findOverReturns(records, tokens, billIdOf, productsOf),
   clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
     if (status !== 'completed' || !second || second === first) return undefined
     return `Exchange token ${token_number ?? token_id} had already paid for bill ${first} and was used again on bill ${second}. Both bills were kept: please check them.`

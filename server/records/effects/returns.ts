@@ -1,4 +1,5 @@
 import { readCents, sumOf } from '../../../common/money'
+import { moveStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
@@ -9,8 +10,9 @@ import {
   lineValueCents,
   partOf,
   QUANTITY_ROUNDING,
+  type ReturnSums,
+  returnCounter,
   returnedQuantities,
-  returnFinder,
   soldQuantityOf,
 } from '../../../common/sale/returnValue'
 import {
@@ -110,7 +112,7 @@ async function refundsUpTo(records: Queries, last: Reference, saleId: unknown): 
 export const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
 
 /** What a token asks for its goods. */
-export const askedCentsOf = (token: Fields) =>
+const askedCentsOf = (token: Fields) =>
   Math.max(
     ...[token.amount, token.exchange_value].map(readCents),
     sumOf(productsOf(token), ({ line_total }) => readCents(line_total)),
@@ -136,74 +138,101 @@ export async function returnsUpTo(
   return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(productsOf)]
 }
 
-export type Goods = Pick<Awaited<ReturnType<typeof readGoods>>, 'lines' | 'refunds' | 'tokens'>
+type Sums = ReturnSums<ShopRecord>
+export type Goods = Awaited<ReturnType<typeof readGoods>>
+
+const priceOf = (line: ShopRecord) => lineValueCents(line) / soldQuantityOf(line)
+
+/** Where no line is named, the dearest come back first: one piece of several prices pays for one exchange. */
+const byPrice = (lines: ShopRecord[]) => [...lines].sort((a, b) => priceOf(b) - priceOf(a))
 
 /** The lines of a bill and all that came back of it, each with its id: read once for all tokens of the bill. */
-export async function readGoods(records: Queries, business_id: number, saleId: unknown) {
+export async function readGoods(records: Queries, business_id: number, saleId: unknown, order = byPrice) {
   const latest = { business_id, id: Number.MAX_SAFE_INTEGER }
   const lines = await linesOfSale(records, business_id, saleId)
-  const tokens = await tokensUpTo(records, latest, saleId)
-  const inShort = shortener(lines)
-  return { lines, refunds: await refundsUpTo(records, latest, saleId), tokens: tokens.map(inShort), inShort }
+  const counter = returnCounter(order(lines))
+  const inShort = (token: Fields): Fields & { askedCents: number; back: Sums } => ({
+    ...token,
+    askedCents: askedCentsOf(token),
+    back: counter.sumUp(productsOf(token)),
+  })
+  const refunds = await refundsUpTo(records, latest, saleId)
+  return {
+    ...{ lines, counter, inShort, sumRefunds: carriedSums(), sumAll: carriedSums() },
+    refunds: refunds.map(one => ({ ...one, back: counter.sumUp([one]) })),
+    tokens: (await tokensUpTo(records, latest, saleId)).map(inShort),
+  }
 }
 
-/** A token may name thousands of goods: only those on the bill count, in one sum for each line and for the same goods. */
-function shortener(lines: readonly ShopRecord[]) {
-  const { namedBy, alike } = returnFinder(lines.map(line => ({ line })))
-  return (token: Fields): Fields & { askedCents: number } => {
-    const sums = new Map<unknown, EarlierReturn>()
-    for (const one of productsOf(token)) {
-      const same = alike(one)
-      const key = namedBy(one)[0] ?? (same.length > 0 && same)
-      const former = sums.get(key)
-      const quantity = (readNumber(former?.quantity) ?? 0) + (readNumber(one.quantity) ?? 0)
-      if (key) sums.set(key, { ...(former ?? one), quantity })
+/** Each sum goes on from the one before: a bill may have many tokens, and each of them thousands of goods. */
+function carriedSums() {
+  const sums: Sums = new Map()
+  let counted = new Set<Sums>()
+  return (returns: readonly Sums[]) => {
+    const wanted = new Set(returns)
+    for (const one of [...counted, ...wanted]) {
+      const times = Number(wanted.has(one)) - Number(counted.has(one))
+      if (times !== 0)
+        for (const [takers, quantity] of one) sums.set(takers, (sums.get(takers) ?? 0) + times * quantity)
     }
-    return { ...token, askedCents: askedCentsOf(token), products: [...sums.values()] }
+    counted = wanted
+    return sums
   }
 }
 
 /** With what had come back before the refund or token of that id. */
-export function goodsBefore({ lines, refunds, tokens }: Goods, id: number): Goods {
+export function goodsBefore(goods: Goods, id: number): Goods {
   const isEarlier = (one: Fields) => Number(one.id) < id
-  return { lines, refunds: refunds.filter(isEarlier), tokens: tokens.filter(isEarlier) }
+  return { ...goods, refunds: goods.refunds.filter(isEarlier), tokens: goods.tokens.filter(isEarlier) }
 }
 
-const returnsOf = ({ refunds, tokens }: Goods) => [...refunds, ...tokens.flatMap(productsOf)]
+const returnsOf = ({ refunds, tokens }: Goods) => [...refunds, ...tokens].map(({ back }) => back)
 
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
   `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
 
-/** A bill with all that is asked of what came back of it: read once for many of them. */
-export async function readReturnedBill(records: Queries, businessId: number, saleId: unknown) {
+/** A bill with all that is asked of what came back of it. */
+async function readReturnedBill(records: Queries, businessId: number, saleId: unknown) {
   const sale = isServerId(saleId) && (await findRecord(records, 'sales', businessId, Number(saleId)))
   if (!sale) return undefined
-  const replaced = await linesOfSale(records, businessId, sale.id, 'replaced')
-  return { sale, replaced, ...(await readGoods(records, businessId, sale.id)) }
+  const { isNamed: isReplaced } = returnCounter(await linesOfSale(records, businessId, sale.id, 'replaced'))
+  return { sale, isReplaced, ...(await readGoods(records, businessId, sale.id, lines => lines)) }
 }
 
 /**
- * Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. The
- * goods of a token that `waits` for its bill don't count yet.
+ * Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. Each
+ * bill is read once for all that came back of it.
  */
-export function findOverReturn(
-  bill: Awaited<ReturnType<typeof readReturnedBill>>,
+export async function findOverReturns(
+  records: Queries,
+  created: readonly ShopRecord[],
+  billIdOf: (records: Queries, one: ShopRecord) => Promise<unknown>,
+  goodsOf: (one: ShopRecord) => readonly EarlierReturn[],
+): Promise<(Conflict | undefined)[]> {
+  const bills = new Map<unknown, Awaited<ReturnType<typeof readReturnedBill>>>()
+  const conflicts = []
+  for (const one of created) {
+    const saleId = await billIdOf(records, one)
+    if (!bills.has(saleId)) bills.set(saleId, await readReturnedBill(records, one.business_id, saleId))
+    const bill = bills.get(saleId)
+    conflicts.push(bill && findOverReturn(bill, one, goodsOf(one)))
+  }
+  return conflicts
+}
+
+function findOverReturn(
+  bill: NonNullable<Awaited<ReturnType<typeof readReturnedBill>>>,
   created: ShopRecord,
   goods: readonly EarlierReturn[],
-  waits = false,
 ): Conflict | undefined {
-  if (!bill) return undefined
-  const { sale, lines } = bill
-  if (isAnyNamed(bill.replaced, goods))
+  const { sale, counter } = bill
+  if (goods.some(bill.isReplaced))
     return { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
-  const earlier = returnsOf(goodsBefore(bill, created.id + 1))
-  const returned = returnedQuantities(lines, waits ? [...earlier, ...goods] : earlier)
-  const positionOf = positionsIn(lines)
+  counter.count(bill.sumAll([...returnsOf(goodsBefore(bill, created.id)), counter.sumUp(goods)]))
   for (const one of goods) {
-    const position = positionOf(one)
-    const line = lines[position]
+    const { line, returned } = counter.soldAs(one) ?? {}
     const sold = line ? soldQuantityOf(line) : 0
-    const back = returned[position] ?? readNumber(one.quantity) ?? 0
+    const back = moveStock(returned ?? readNumber(one.quantity) ?? 0, 0)
     if (back <= sold + QUANTITY_ROUNDING) continue
     return {
       stored: { sale_item_id: line?.id, quantity: sold },
@@ -218,38 +247,25 @@ export function findOverReturn(
 /** Tills round each line to the cent. */
 export const ROUNDED_CENTS = 100
 
-/**
- * What the goods of a token cost on their bill, as far as what came back before has not asked for it. Where no line is
- * named, the dearest come back first: one piece of several prices pays for one exchange.
- */
-export function returnedCents(token: Fields, before: Goods): number {
-  const priceOf = (line: ShopRecord) => lineValueCents(line) / soldQuantityOf(line)
-  const dearestFirst = [...before.lines].sort((a, b) => priceOf(b) - priceOf(a))
-  const worthOf = (returns: readonly EarlierReturn[]) => {
-    const returned = returnedQuantities(dearestFirst, returns)
-    return sumOf([...dearestFirst.entries()], ([position, line]) => {
+/** What the goods of a token cost on their bill, as far as what came back before has not asked for it. */
+export function returnedCents(token: Goods['tokens'][number], before: Goods): number {
+  const worthOf = (back: Sums) =>
+    sumOf(before.counter.count(back), ({ line, returned }) => {
       const sold = soldQuantityOf(line)
-      return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, returned[position] ?? 0)))
+      return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, returned)))
     })
-  }
-  const [own, others] = [productsOf(token), returnsOf(before)]
+  const { refunds, tokens, sumRefunds, sumAll } = before
+  const others = returnsOf(before)
   // The cheap one of two equal goods has asked for less than the dearest.
-  const asked = worthOf(before.refunds) + sumOf(before.tokens, ({ askedCents }) => askedCents)
-  return Math.min(worthOf(own), worthOf([...others, ...own]) - Math.min(worthOf(others), asked))
+  const asked =
+    worthOf(sumRefunds(refunds.map(({ back }) => back))) + sumOf(tokens, ({ askedCents }) => askedCents)
+  const spent = Math.min(worthOf(sumAll(others)), asked)
+  return Math.min(worthOf(token.back), worthOf(sumAll([...others, token.back])) - spent)
 }
 
 export const refundItems: Effects = {
   create: createRefundItems,
-  async conflictsOf(records, items) {
-    const bills = new Map<unknown, Awaited<ReturnType<typeof readReturnedBill>>>()
-    const conflicts = []
-    for (const item of items) {
-      const saleId = await saleIdOf(records, item)
-      if (!bills.has(saleId)) bills.set(saleId, await readReturnedBill(records, item.business_id, saleId))
-      conflicts.push(findOverReturn(bills.get(saleId), item, [item]))
-    }
-    return conflicts
-  },
+  conflictsOf: (records, items) => findOverReturns(records, items, saleIdOf, item => [item]),
 }
 
 /** What was sold changes with its bill, which keeps what stood there. */
@@ -268,11 +284,11 @@ export async function markExchanged(
   tokens: readonly ShopRecord[],
   lines: readonly ShopRecord[],
 ): Promise<void> {
-  const positionOf = positionsIn(lines)
+  const { soldAs } = returnCounter(lines)
   const taken = new Map<ShopRecord | undefined, unknown>()
   for (const token of tokens)
     for (const one of productsOf(token)) {
-      const line = lines[positionOf(one)]
+      const line = soldAs(one)?.line
       taken.set(line, taken.get(line) ?? token.token_id)
     }
   await records.updateAll(
@@ -282,17 +298,6 @@ export async function markExchanged(
       .filter(line => taken.has(line) && !isExchangedLine(line) && !isBillExchangeReturnLine(line))
       .map(record => ({ record, changes: { is_exchange: true, exchange_token_id: taken.get(record) } })),
   )
-}
-
-export const isAnyNamed = (lines: readonly ShopRecord[], returns: readonly EarlierReturn[]) => {
-  const { namedBy } = returnFinder(lines.map(line => ({ line })))
-  return returns.some(one => namedBy(one).length > 0)
-}
-
-function positionsIn(lines: readonly ShopRecord[]): (one: EarlierReturn) => number {
-  const { namedBy, alike } = returnFinder(lines.map((line, position) => ({ line, position })))
-  // Older tills name no line.
-  return one => (namedBy(one)[0] ?? alike(one).at(-1))?.position ?? -1
 }
 
 /**

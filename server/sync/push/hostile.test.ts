@@ -89,6 +89,24 @@ test('long lists of goods that came back are worked through in a moment', { time
   expect(await stored('exchange_tokens')).toHaveLength(21)
 })
 
+test('what came back of a bill is summed up once, not for each of its tokens', {
+  timeout: 20_000,
+}, async () => {
+  const { push, stored } = await pushingShop()
+  const goods = many(500, at => ({ product_name: `p${at}`, quantity: 200, line_total: 200 }))
+  const items = goods.map((line, at) => ({ ...line, local_id: `line-${at}` }))
+  const bill = sale(0, 1, { total_amount: 100_000, items })
+  const products = items.map(({ local_id }) => ({ sale_item_local_id: local_id, quantity: 1, line_total: 1 }))
+  const tokens = many(201, (at): Sent => {
+    const data = { token_id: `token-${at}`, local_sale_id: bill.local_id, amount: 500, products }
+    return { entity: 'exchange_token', action: 'create', local_id: data.token_id, data }
+  })
+  await push(tokens)
+  await push([bill])
+  const good = (await stored('exchange_tokens')).filter(({ sale_id }) => sale_id)
+  expect(good).toHaveLength(200)
+})
+
 test('the refund of a long bill reads it once, not once for each line', { timeout: 20_000 }, async () => {
   const { push, stored } = await pushingShop()
   const line = { product_name: 'Soap', item_code: 'S', quantity: 1, unit_price: 1 }
