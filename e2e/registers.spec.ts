@@ -1,13 +1,13 @@
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
-import { localStock, openTill, registerOf, sell, serverRecords, stockProduct } from './support/till'
+import { localStock, openTill, registerOf, scan, sell, serverRecords, stockProduct } from './support/till'
 
 test('two tills sell into one drawer without a network, and agree to the cent afterwards', async ({
   newDevice,
 }) => {
   const [till, other] = [await newDevice(), await newDevice()]
   const shop = await openShop(till)
-  const soap = await stockProduct(till.page, 'Soap', 50)
+  const soap = await stockProduct(till.page, 'Soap', 50, { barcode: '4791111111111' })
   const [drawer, sameDrawer] = [registerOf(till.page), registerOf(other.page)]
   const number = await drawer.open(1000)
   await signIn(other, shop)
@@ -25,12 +25,17 @@ test('two tills sell into one drawer without a network, and agree to the cent af
   for (const one of [drawer, sameDrawer]) {
     await expect.poll(() => one.expected(), { timeout: 40_000 }).toBe(1399.7)
   }
+  await openTill(other.page)
+  await scan(other.page, '4791111111111')
   other.network.cut()
   await sameDrawer.takeCash(99.7)
-  await drawer.close(1300)
+  // Part of the price lies in the drawer, and the till that counts it cannot know of the bill.
+  for (const key of '50.') await other.page.keyboard.press(key)
+  await expect(other.page.getByText('Remaining: Rs. 50')).toBeVisible()
+  await drawer.close(1350)
   other.network.restore()
   await expect.poll(() => sameDrawer.expected(), { timeout: 20_000 }).toBeNull()
-  const figures = { status: 'closed', expected_balance: 1300, difference: 0, sales_count: 2 }
+  const figures = { status: 'closed', expected_balance: 1350, difference: 0, sales_count: 2 }
   await expect
     .poll(() => serverRecords(other.page, 'cash_registers'))
     .toMatchObject([{ register_number: number, ...figures, cash_outs: [{}, {}, {}] }])

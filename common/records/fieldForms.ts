@@ -7,6 +7,8 @@ export const FIELD_FORMS = {
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'cash_registers.cash_outs':
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
+  'cash_registers.ended_parts':
+    'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'cash_registers.other_takings':
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'employee_loans.repayments':
@@ -26,9 +28,9 @@ export const FIELD_FORMS = {
   'sales.items':
     '_local_deleted:y _local_product_unresolved:nty _local_stock_applied:nty _local_updated:y _local_updated_at:t barcode:t branch_id:nt business_id:nt category:t category_id:nt category_name:t code:t cost_price:nt created_at:t created_by:nt deleted_at:t discount_amount:nt display_price:nt exchange_line_id:t exchange_original_bill:t exchange_sale_item_id:nt exchange_token_id:nt gift_voucher_code:t id:nt is_charge:nty is_exchange:nty is_exchange_return:nty is_quick_item:nty is_refund:nty item_code:t line_cost:nt line_profit:nt line_total:nt local_id:t local_sale_id:t name:t pk:t price:nt product_code:t product_id:nt product_name:t qty:nt quantity:nt refund_original_sale_id:nt refund_original_sale_item_id:nt refund_original_sale_number:t sale_id:nt sale_number:t selling_price:nt server_id:nt skip_stock_movement:nty source_product_id:nt status:t stock_after:nt stock_before:nt supplier_id:nt unit_price:nt updated_at:t variant:t variantName:t variant_name:t warranty:t',
   'sales.partial_payments':
-    'amount:n amount_applied:n is_earlier:y method:t voucher_code:t',
+    'amount:n amount_applied:n created_at:t is_earlier:y local_id:t method:t register_number:t voucher_code:t was_held:y',
   'sales.payments':
-    'amount:n amount_applied:n is_earlier:y method:t voucher_code:t',
+    'amount:n amount_applied:n created_at:t is_earlier:y local_id:t method:t register_number:t voucher_code:t was_held:y',
   'timecards.allowances':
     'amount:n name:t',
   'timecards.payroll_settings':
@@ -46,7 +48,7 @@ export const FIELD_FORMS = {
   carried:
     '_local_deleted:y _local_updated:y _local_updated_at:t branch_id:nt business_id:nt created_at:t created_by:nt deleted_at:t id:nt local_id:t pk:t server_id:nt updated_at:t',
   cash_registers:
-    'actual_balance:nt actual_cash:nt booked_from:t card_sales:nt cash_after_close:nt cash_breakdown:st cash_denominations:st cash_difference:nt cash_from_sales:nt cash_in_hand:nt cash_in_total:nt cash_ins:lt cash_out_total:nt cash_outs:lt cash_refund_amount:nt cash_register_id:nt cashier_id:nt cashier_name:t close_postings:s closed_at:t closed_by:n closed_stretch:t closing_balance:nt closing_cash:nt closing_notes:t closing_notes_breakdown:st count_changes:l counted_at:t credit_sales_count:nt customer_cash_payments_total:nt denomination_counts:st difference:nt edited_bills_count:nt employee_id:nt employee_name:t exchange_count:nt exchange_value:nt expected_balance:nt expected_cash:nt expenses_total:nt notes:t notes_breakdown:st opened_at:t opened_by:nt opened_device_id:t opened_device_name:t opening_balance:nt opening_cash:nt opening_cash_breakdown:st opening_denomination_counts:st opening_notes:t opening_notes_breakdown:st other_closes:l other_expenses_total:nt other_takings:lt recall_cash_adjustment:n recall_counted_cash:n recall_unbooked_cash:n recalled_at:t refund_amount:nt refunds_count:nt register_number:t salary_expenses_total:nt sales_amount:nt sales_count:nt status:t supplier_payment_expenses_total:nt total_card_sales:nt total_cash_sales:nt total_credit_sales:nt total_discount:nt total_expenses:nt total_refund_amount:nt total_refunds:nt total_sales:nt total_sales_amount:nt total_sales_count:nt user_id:nt',
+    'actual_balance:nt actual_cash:nt booked_from:t card_sales:nt cash_after_close:nt cash_breakdown:st cash_denominations:st cash_difference:nt cash_from_sales:nt cash_in_hand:nt cash_in_total:nt cash_ins:lt cash_out_total:nt cash_outs:lt cash_refund_amount:nt cash_register_id:nt cashier_id:nt cashier_name:t close_postings:s closed_at:t closed_by:n closed_stretch:t closing_balance:nt closing_cash:nt closing_notes:t closing_notes_breakdown:st count_changes:l counted_at:t credit_sales_count:nt customer_cash_payments_total:nt denomination_counts:st difference:nt edited_bills_count:nt employee_id:nt employee_name:t ended_parts:lt exchange_count:nt exchange_value:nt expected_balance:nt expected_cash:nt expenses_total:nt notes:t notes_breakdown:st opened_at:t opened_by:nt opened_device_id:t opened_device_name:t opening_balance:nt opening_cash:nt opening_cash_breakdown:st opening_denomination_counts:st opening_notes:t opening_notes_breakdown:st other_closes:l other_expenses_total:nt other_takings:lt recall_cash_adjustment:n recall_counted_cash:n recall_unbooked_cash:n recalled_at:t refund_amount:nt refunds_count:nt register_number:t salary_expenses_total:nt sales_amount:nt sales_count:nt status:t supplier_payment_expenses_total:nt total_card_sales:nt total_cash_sales:nt total_credit_sales:nt total_discount:nt total_expenses:nt total_refund_amount:nt total_refunds:nt total_sales:nt total_sales_amount:nt total_sales_count:nt user_id:nt',
   categories:
     'category_name:t description:t is_active:y parent_id:n parent_local_id:t',
   customer_payments:

@@ -4,10 +4,25 @@ import { readStoredList } from '../text/storedJson'
 import { getApiDateTimeMs } from '../time/time'
 
 /** Each device at a drawer adds to these lists of its register. */
-export const ENTRY_LISTS = ['cash_ins', 'cash_outs', 'other_takings'] as const
+export const ENTRY_LISTS = ['cash_ins', 'cash_outs', 'other_takings', 'ended_parts'] as const
 
 /** The entries of one of them. */
 export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(stored)
+
+/** Why money lies in a drawer for a bill that is not finished, or was finished at another one. */
+export const PART_PAYMENT = 'Paid on a bill not finished here'
+export const endKeyOf = (partKey: unknown) => `${partKey}-ended`
+
+/**
+ * Those of them that count. A close lists what lies there for bills that are not finished; once such a bill has ended in
+ * the same drawer, its sale says it all.
+ */
+export function countedEntries(register: RegisterSession, list: (typeof ENTRY_LISTS)[number]): CashEntry[] {
+  const ended = new Set(readCashEntries(register.ended_parts).map(({ local_id }) => local_id))
+  return readCashEntries(register[list]).filter(
+    ({ local_id, reason }) => reason !== PART_PAYMENT || !ended.has(endKeyOf(local_id)),
+  )
+}
 
 /** The lists that are there, each with its entries changed. */
 export const changeEntries = (
@@ -96,7 +111,7 @@ export const cashCentsOf = (entries: readonly CashEntry[]) =>
   sumOf(entries, entry => Math.max(0, readCents(entry.amount)))
 
 /** What the movements of a register have added to its drawer. */
-export function movedCents({ cash_ins, cash_outs }: RegisterSession): number {
-  const paidOut = readCashEntries(cash_outs).filter(entry => !isCardEntry(entry))
-  return cashCentsOf(readCashEntries(cash_ins)) - cashCentsOf(paidOut)
+export function movedCents(register: RegisterSession): number {
+  const paidOut = readCashEntries(register.cash_outs).filter(entry => !isCardEntry(entry))
+  return cashCentsOf(countedEntries(register, 'cash_ins')) - cashCentsOf(paidOut)
 }

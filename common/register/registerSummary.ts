@@ -8,7 +8,7 @@ import type { StoredSale } from '../sale/records'
 import { parseSaleGiftVoucherSales } from '../sale/vouchers'
 import { plainText } from '../text/cleanText'
 import { getApiDateTimeMs } from '../time/time'
-import { cashCentsOf, isCardEntry, movedCents, readCashEntries } from './registerCash'
+import { cashCentsOf, countedEntries, isCardEntry, movedCents, readCashEntries } from './registerCash'
 import { registerIdentitySet, registerRefsOf } from './registers'
 
 type Fields = Readonly<Record<string, unknown>>
@@ -83,12 +83,12 @@ export function summarizeRegister(register: RegisterSession, records: RegisterRe
   const sales = sessionSales.filter(sale => !isRefundReceipt(sale))
   const refunds = sessionSales.filter(isRefundReceipt)
   const paidBack = refunds.flatMap(refundPartsOf)
-  const takings = takingsOf(sales, paidBack, readCashEntries(register.other_takings))
+  const takings = takingsOf(sales, paidBack, countedEntries(register, 'other_takings'))
   const expenses = expensesOf(ownOf(records.expenses))
   const allPayments = ownOf(records.customerPayments)
   const payments = allPayments.filter(isCashPayment)
   const tokens = ownOf(records.exchangeTokens)
-  const cashInEntries = readCashEntries(register.cash_ins)
+  const cashInEntries = countedEntries(register, 'cash_ins')
   const cashOutEntries = readCashEntries(register.cash_outs)
 
   const opening = readCents(register.opening_balance ?? register.opening_cash)

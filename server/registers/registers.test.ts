@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { planClose } from '../../common/register/planClose'
+import { PART_PAYMENT } from '../../common/register/registerCash'
 import { summarizeRegister } from '../../common/register/registerSummary'
 import { hire } from '../accounts/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
@@ -519,6 +520,32 @@ test.each([
     expect(await register()).toMatchObject({ expected_balance: 250, difference: 0, cash_after_close: 0 })
     await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 250 })
     expect(await register()).toMatchObject({ recall_cash_adjustment: 0 })
+  },
+)
+
+test.each([
+  [7, ['sale', 'end'], { expected_balance: 400, cash_after_close: 0 }],
+  [7, ['end', 'sale'], { expected_balance: 400, cash_after_close: 0 }],
+  [2, ['sale', 'end'], { expected_balance: 200, cash_after_close: 200 }],
+])(
+  'a held bill that a close has counted is finished %i minutes ago in that drawer, at a till without a network: %s',
+  async (minutes, order, figures) => {
+    const { update, register, push, addProduct } = await openDrawer()
+    const part = { local_id: 'part', amount: 100, reason: PART_PAYMENT }
+    const paid = { created_at: minutesAgo(minutes), cash_register_id: 'REG-1', payment_method: 'cash' }
+    const bill = sale(await addProduct(), 2, paid)
+    await update('a', {
+      ...{ status: 'closed', closed_at: minutesAgo(5), closing_cash: figures.expected_balance },
+      ...{ expected_balance: 200, total_sales_count: 0, cash_in_total: 100 },
+      cash_ins: [{ ...part, created_at: minutesAgo(9) }],
+    })
+    const end = { ...part, local_id: 'part-ended', created_at: minutesAgo(minutes) }
+    const steps: Record<string, () => Promise<unknown>> = {
+      sale: () => push([bill]),
+      end: () => update('b', { ended_parts: [end] }),
+    }
+    for (const step of order) await steps[step]?.()
+    expect(await register()).toMatchObject({ ...figures, difference: 0 })
   },
 )
 

@@ -105,7 +105,7 @@ function newMovement(given: NewCashMovement, created_by: number | null): CashMov
   }
 }
 
-function addMovement(
+export function addMovement(
   tx: WriteTransaction,
   register: StoredRegister,
   list: (typeof ENTRY_LISTS)[number],
@@ -118,6 +118,25 @@ function addMovement(
   return changeRegister(tx, register, { ...entries, ...(isOpenRegister(register) && { expected_balance }) })
 }
 
+/** Puts money that was taken into the account of a drawer, or below 0 out of it, whether it is still open or not. */
+export async function moveMoney(
+  tx: WriteTransaction,
+  drawer: RegisterSession,
+  [method, cents]: readonly [string, number],
+  movement: CashEntry,
+): Promise<void> {
+  const register = await readRegister(tx, drawer)
+  if (!register) return
+  const isCash = method === 'cash'
+  const list = !isCash ? 'other_takings' : cents > 0 ? 'cash_ins' : 'cash_outs'
+  const amount = toRupees(isCash ? Math.abs(cents) : cents)
+  await addMovement(tx, register, list, { ...movement, amount, method })
+}
+
+/** The registers of a branch, open and closed. */
+export const readRegisters = (tx: WriteTransaction, { branch_id }: Pick<UserContext, 'branch_id'>) =>
+  tx.getAllByIndex<StoredRegister>('tables', 'table_branch', ['cash_registers', Number(branch_id)])
+
 /**
  * A bill stays in the drawer that sold it. Where another one takes or gives back the difference of an edit, that money
  * has moved between the two, and neither may be found short of it, whether it is still open or not. The bill of an online
@@ -127,32 +146,25 @@ export async function moveMoneyOfEdit(
   tx: WriteTransaction,
   [before, after]: readonly [StoredSale, StoredSale],
   paidAt: Pick<RegisterSession, 'register_number'>,
-  { branch_id, user_id }: UserContext,
+  context: UserContext,
 ): Promise<void> {
   const wasSold = wasSoldAtRegister(before)
   const taken = moneyTaken(before, after)
     .map(([method, cents]) => [!wasSold && cents < 0 ? paidBackBy(method) : method, cents] as const)
     .filter(([method]) => !wasSold || method === 'cash')
   if (taken.length === 0 || !paidAt.register_number) return
-  const key = ['cash_registers', Number(branch_id)]
-  const registers = await tx.getAllByIndex<StoredRegister>('tables', 'table_branch', key)
+  const registers = await readRegisters(tx, context)
   const [payer, seller] = [{ cash_register_id: paidAt.register_number }, { ...before }].map(record =>
     registers.find(register => recordReferencesRegister(record, register)),
   )
   if (payer === seller) return
   const reason = reasonOfEdit(before.sale_number)
-  for (const [method, cents] of taken)
-    for (const [drawer, change] of [
-      [payer, cents],
-      [seller, -cents],
-    ] as const) {
-      const register = drawer && (await readRegister(tx, drawer))
-      if (!register) continue
-      const isCash = method === 'cash'
-      const movement = newMovement({ amount: toRupees(isCash ? Math.abs(change) : change), reason }, user_id)
-      const list = !isCash ? 'other_takings' : change > 0 ? 'cash_ins' : 'cash_outs'
-      await addMovement(tx, register, list, { ...movement, method })
-    }
+  const moveFor = async (drawer: StoredRegister | undefined, method: string, cents: number) =>
+    drawer && moveMoney(tx, drawer, [method, cents], newMovement({ amount: 0, reason }, context.user_id))
+  for (const [method, cents] of taken) {
+    await moveFor(payer, method, cents)
+    await moveFor(seller, method, -cents)
+  }
 }
 
 /**

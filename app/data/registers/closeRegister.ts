@@ -13,6 +13,7 @@ import { flushPendingSales } from '../sales/pending/flush'
 import { belongsToScope } from '../tillScope'
 import { awaitServerRecords } from './arrival'
 import { prepareCloseBooking } from './closePostings'
+import { readPartPayments, withPartPayments } from './partPayments'
 import { changeRegister, readOpenRegister } from './saveRegister'
 import type { CashCount, RegisterSession } from './session'
 import { type RegisterSessionSummary, readFigures, withoutCodes } from './summary'
@@ -62,15 +63,17 @@ async function close(
 ): Promise<ClosedRegister> {
   await refuseWithoutItsBills(session)
   const context = await getCurrentUserContext()
+  const parts = await readPartPayments(session)
   // What was sold, what is closed and what is booked belong to one moment.
   const closed = await writeTogether<ClosedRegister>(
     ['tables', 'outbox'],
     async tx => {
-      const stored = await readOpenRegister(tx, session)
+      const open = await readOpenRegister(tx, session)
       // Somebody may have gone on to another branch while this waited, whose accounts would get its takings.
-      if (!stored || !belongsToScope(stored, context)) {
+      if (!open || !belongsToScope(open, context)) {
         throw new Refusal('The selected register changed. Reopen the close screen before continuing.')
       }
+      const stored = withPartPayments(open, parts)
       const figures = await readFigures(stored, tx)
       const counted = toRupees(readCents(countedCash ?? figures.expectedBalance))
       const closedAt = nowIsoUtc()

@@ -14,6 +14,7 @@ export const SUMMARY_KINDS = [
   'expenses',
   'exchange_tokens',
   'customer_payments',
+  'held_bills',
 ] as const
 
 /** The open register that the office looks at. Looking at another one's does not make the till sell into it. */

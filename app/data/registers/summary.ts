@@ -13,6 +13,8 @@ import { newestSales } from '../sales/newestSales'
 import { type PendingSale, withPaidEdits } from '../sales/pending/records'
 import { asPermitted } from '../vouchers/hideCodes'
 import { getCurrentSession } from './currentSession'
+import { isOpenRegister } from './openRegisters'
+import { readPartPayments, withPartPayments } from './partPayments'
 import type { RegisterSession } from './session'
 
 export interface RegisterSessionSummary extends RegisterFigures {
@@ -25,8 +27,9 @@ type Source = Pick<WriteTransaction, 'getAllByIndex'>
 export async function getSessionSummary(
   session?: RegisterSession | null,
 ): Promise<RegisterSessionSummary | null> {
-  const register = session ?? (await getCurrentSession())
-  if (!register) return null
+  const found = session ?? (await getCurrentSession())
+  if (!found) return null
+  const register = isOpenRegister(found) ? withPartPayments(found, await readPartPayments(found)) : found
   return withoutCodes({ session: register, ...(await readFigures(register)) })
 }
 

@@ -7,7 +7,9 @@ import { voucherMovesOf } from '../../../common/vouchers/moves'
 import { getCurrentUserContext } from '../../auth/scope'
 import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/database/schema'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { customerOfRow, getCustomerDue } from '../customers/balances'
+import { endPartPayments } from '../registers/endPartPayments'
 import { belongsToScope, inShopOf, requirePosWriteScope } from '../tillScope'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
 import { costLines } from './saleCosts'
@@ -51,7 +53,9 @@ async function prepareSale(
     now,
   })
   const change = { entity: 'sales', action: 'create', entity_id: null, local_id: localId } as const
-  return { sale, items, change: { ...change, data: { ...payload }, clock: bill._clock }, payload }
+  const withIt = (tx: WriteTransaction) =>
+    endPartPayments(tx, bill.payments ?? [], bill._registerSession, context, now)
+  return { sale, items, change: { ...change, data: { ...payload }, clock: bill._clock }, payload, withIt }
 }
 
 /**

@@ -166,6 +166,18 @@ test('a bill that is edited after the close of its drawer leaves its money in th
   expect(await getSessionSummary(open)).toMatchObject({ openingBalance: 500, expectedBalance: 700 })
 })
 
+test('an edit that is paid in part at another drawer leaves neither of them short', async () => {
+  const own = await openRegister({ openingCash: 1000 })
+  const other = await openRegister({ openingCash: 500, cashierId: 99 })
+  await createSale({ ...bill, _registerSession: own })
+  const part = { method: 'cash', amount: 40, local_id: 'part', register_number: other.register_number }
+  const payments = [{ method: 'cash', amount: 300, is_earlier: true }, part, { method: 'cash', amount: 60 }]
+  const edit = { items: [{ ...soap, quantity: 4 }], payments, _commit_id: 'edit', _registerSession: own }
+  for (const _time of [1, 2]) await updateSale('bill-1', edit)
+  const drawers = await Promise.all((await getAllOpenRegisters()).map(getSessionSummary))
+  expect(drawers.map(drawer => drawer?.expectedBalance).sort()).toEqual([1360, 540])
+})
+
 const earlier = (method: string) => ({ method, amount: 300, is_earlier: true })
 const more = (method: string) => ({ method, amount: 200 })
 

@@ -15,6 +15,7 @@ import { makePk, type TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { moveMoneyOfEdit } from '../registers/cashMovements'
+import { endPartPayments } from '../registers/endPartPayments'
 import { belongsToScope, inShopOf, requirePosWriteScope } from '../tillScope'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
@@ -77,8 +78,10 @@ export async function updateSale(
         _local_updated_at: now,
       }
       // An edit that waited for its products comes a second time.
-      if (commitId && _registerSession && stored._commit_id !== commitId && !pending?.isMoneyMoved)
+      if (commitId && _registerSession && stored._commit_id !== commitId && !pending?.isMoneyMoved) {
         await moveMoneyOfEdit(tx, [stored, sale], _registerSession, context)
+        await endPartPayments(tx, update.payments ?? [], _registerSession, context, update._paid_at ?? now)
+      }
       if (commitId && isUnknownToServer(stored)) {
         // The money has changed hands, and the drawers may be closed before the products are known.
         if (pending) tx.put('tables', { ...pending, isMoneyMoved: true })

@@ -23,6 +23,8 @@ export interface LocalSale {
   vouchers?: readonly VoucherMove[]
   /** Products that are not on this device keep no bill from being booked: the server takes them off its stock. */
   mayLackGoods?: boolean
+  /** What else is written with a new sale, and only once. */
+  withIt?: (tx: WriteTransaction) => Promise<void>
 }
 
 export interface CommittedSale {
@@ -47,6 +49,7 @@ export async function commitLocalSale({
   change = null,
   vouchers = [],
   mayLackGoods = false,
+  withIt,
 }: LocalSale): Promise<CommittedSale> {
   if (!sale.business_id || !sale.branch_id || !sale.local_id) {
     throw new Refusal('Sale business, branch and local id are required')
@@ -79,6 +82,7 @@ export async function commitLocalSale({
             }
 
       if (!stored) await noteVoucherMoves(tx, Number(sale.business_id), vouchers)
+      if (!stored) await withIt?.(tx)
 
       const isQueued = change !== null && queued.length === 0 && !result.sale.server_id
       if (isQueued) {

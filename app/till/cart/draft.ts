@@ -173,7 +173,10 @@ export function keepDraft(
     if (state.isDraftHeld !== former.isDraftHeld) return save()
     if (state.bill === former.bill) return
     clearTimeout(timer)
-    timer = setTimeout(saveUnlessHeld, AFTER_CHANGE_MS)
+    // By the draft the close of a drawer knows what lies there for this bill.
+    const isMoneyMoved = state.bill.partialPayments !== former.bill.partialPayments
+    if (isMoneyMoved) saveUnlessHeld()
+    else timer = setTimeout(saveUnlessHeld, AFTER_CHANGE_MS)
   })
   window.addEventListener('pagehide', saveUnlessHeld)
   return () => {

@@ -7,6 +7,7 @@ import { maskVoucherCodes } from '../../../common/vouchers/codePattern'
 import { showTillTask } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import type { Bill } from './bill'
+import { givePartsBack } from './partPayments'
 
 const SHOWN_MS = 10_000
 
@@ -43,4 +44,10 @@ export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[],
   const task = describeHandBack(till, payments, completed)
   if (task) showTillTask(task, SHOWN_MS)
   return task
+}
+
+/** The same of a bill that comes to nothing. */
+export function handBack(till: Till, payments: readonly SalePayment[]): void {
+  tellWhatToHandBack(till, payments)
+  givePartsBack(till, payments)
 }

@@ -29,7 +29,7 @@ import {
   removeLine,
   withoutUnearnedDiscount,
 } from './bill'
-import { tellWhatToHandBack } from './handBack'
+import { handBack } from './handBack'
 import {
   type CartLine,
   discountPercent,
@@ -40,6 +40,7 @@ import {
 } from './line'
 import { productLine } from './newLines'
 import { lacksStock, offerOutOfStockSale } from './outOfStock'
+import { givePartsBack } from './partPayments'
 import { roundQuantity } from './quantityParts'
 import { whyNotUndo } from './settled'
 
@@ -155,7 +156,7 @@ export function removeFromCart(till: Till, lineKey: string): void {
   if (findLine(before, lineKey)?.exchange_token_id) showTillToast('Exchange return removed')
   const { lines, waitingBill, editingSale } = till.getState().bill
   if (lines.length > 0) return
-  tellWhatToHandBack(till, before.partialPayments)
+  handBack(till, before.partialPayments)
   if (waitingBill && !editingSale) resetBill(till)
 }
 
@@ -197,6 +198,7 @@ export function takeBackPayment(till: Till): void {
     return
   }
   changeBill(till, without)
+  givePartsBack(till, bill.partialPayments.slice(-1))
   showTillToast('Payment removed')
 }
 
@@ -205,7 +207,7 @@ export function cancelEdit(till: Till): void {
   const { partialPayments } = till.getState().bill
   resetBill(till)
   showTillToast('Edit cancelled')
-  tellWhatToHandBack(till, partialPayments)
+  handBack(till, partialPayments)
 }
 
 /** Ends the bill, whether paid, held or thrown away. The next one has an identity of its own. */

@@ -3,7 +3,7 @@ import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, followBill, setSearchText, type Till } from '../screen/tillStore'
 import { runCommand } from './commands'
-import { tellWhatToHandBack } from './handBack'
+import { handBack } from './handBack'
 import { cancelEdit, resetBill } from './operations'
 
 // The keypad and the keys that are typed outside a field: into the figure that is being entered, or else into the
@@ -55,7 +55,7 @@ export async function handleKeyboardClear(till: Till): Promise<void> {
     danger: true,
   })
   if (!isSure || !isSameBill()) return
-  tellWhatToHandBack(till, till.getState().bill.partialPayments)
+  handBack(till, till.getState().bill.partialPayments)
   resetBill(till)
   clearSearch(till)
 }

@@ -4,6 +4,7 @@ import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../comm
 import { applyPayments } from '../../../common/sale/payments'
 import { type Customer, findCustomer, findLocalCustomersByMobile } from '../../data/customers/findCustomers'
 import { type Bill, type BillCustomer, computeBillTotals } from '../cart/bill'
+import { takeParts } from '../cart/partPayments'
 import { readTender } from '../payment/paymentKeys'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
@@ -39,7 +40,7 @@ export async function prepareCreditSale(
   if (cashCents >= remainingCents) return 'cash'
   if (cashCents > 0) {
     const paid = [...bill.partialPayments, { method: 'cash', amount: toRupees(cashCents) }]
-    changeBill(till, latest => ({ ...latest, partialPayments: applyPayments(paid, totalCents) }))
+    takeParts(till, applyPayments(paid, totalCents))
     // Left there, the next press of the key would take it a second time.
     clearSearch(till, typed)
   }

@@ -5,7 +5,7 @@ import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { type Bill, emptyBill, withLines } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
-import { tellWhatToHandBack } from '../cart/handBack'
+import { handBack } from '../cart/handBack'
 import { toCartLine } from '../cart/line'
 import { resetBill } from '../cart/operations'
 import { showTillFault, showTillToast } from '../screen/feedback'
@@ -44,7 +44,7 @@ export async function confirmHoldBill(till: Till, notes: string): Promise<void> 
       discountAmount: toRupees(bill.discountCents),
       taxAmount: toRupees(bill.taxCents),
       notes: notes.trim() || bill.notes,
-      partialPayments: bill.partialPayments,
+      partialPayments: bill.partialPayments.map(payment => ({ ...payment, was_held: true })),
       percentOff: bill.percentOff,
     })
     if (isSameBill()) resetBill(till)
@@ -79,7 +79,7 @@ export async function retrieveHeldBill(till: Till, listed: HeldBill): Promise<bo
     clearSearch(till)
     closeLayer(till, 'heldBills')
     showTillToast(isReplaced ? 'Held bill retrieved successfully!' : 'The bill comes back after this one.')
-    if (isReplaced) tellWhatToHandBack(till, replaced.partialPayments)
+    if (isReplaced) handBack(till, replaced.partialPayments)
     return true
   } catch (error) {
     tellFailure(error, 'Failed to retrieve held bill. Please try again.')
@@ -108,7 +108,7 @@ export async function deleteHeldBill(till: Till, listed: HeldBill): Promise<bool
     return false
   try {
     const held = await closeHeldBill(listed, 'deleted', till.scope)
-    if (held) tellWhatToHandBack(till, held.payments.partial_payments)
+    if (held) handBack(till, held.payments.partial_payments)
     else showTillFault(CLOSED_ALREADY)
     return true
   } catch (error) {

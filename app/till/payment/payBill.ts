@@ -15,6 +15,7 @@ import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
 import { describeWays, tellWhatToHandBack } from '../cart/handBack'
+import { givePartsBack, takeParts } from '../cart/partPayments'
 import { catalogue } from '../catalogue/catalogue'
 import { recordCustomerAccountPayment } from '../customer/accountPayment'
 import { prepareCreditSale } from '../customer/creditSale'
@@ -23,7 +24,7 @@ import { isHeldForRecheck } from '../recheck/checking'
 import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
-import { changeBill, setSearchText, type Till } from '../screen/tillStore'
+import { setSearchText, type Till } from '../screen/tillStore'
 import { changeOf, describeOwed, paidBackBeside, splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { askVoucherTender } from '../vouchers/voucherTender'
 import { changeOffer, completeSale } from './completeSale'
@@ -127,7 +128,7 @@ async function takePayment(
     else if (!till.getState().entry.searchText) setSearchText(till, typed)
     return
   }
-  changeBill(till, latest => ({ ...latest, partialPayments: payments }))
+  takeParts(till, payments)
   const [given, left] = [cents, leftCents].map(amount => formatRupeesCompact(toRupees(amount)))
   showTillToast(`${method.method_name}: ${given} | Remaining: ${left}`, 4000)
 }
@@ -153,6 +154,7 @@ async function payOut(till: Till, tender: Tender, restCents: number, ports: Sale
   const sold = { ...bill, discountCents, customer: debtor ?? bill.customer }
   clearSearch(till, tender.typed)
   if (!(await completeSale(till, payments, tender.withReceipt, ports, sold))) return
+  givePartsBack(till, bill.partialPayments)
   changeOffer(till, bill.billId, { changeCents: changeOf(rest, bill) })
   const owed = describeOwed(rest)
   if (owed) showTillToast(owed, 8000)

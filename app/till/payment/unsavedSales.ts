@@ -2,6 +2,7 @@ import { CREDIT_SALE } from '../../../common/customers/credit'
 import { readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
+import { takenIn } from '../../data/registers/partPayments'
 import { forgetPendingSale, listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { belongsToScope } from '../../data/tillScope'
 import { customerOf } from '../bills/recallBill'
@@ -45,11 +46,12 @@ function keptPayments(payments: readonly SalePayment[]): SalePayment[] {
 function toBill(pending: PendingSale): Bill {
   const { commit_id, saleData } = pending
   const { items = [], payments } = saleData
+  const editingSale = editedSaleOf(pending)
   // Its discounts were approved before it was paid.
   return approveDiscounts({
     ...emptyBill(),
     billId: commit_id,
-    editingSale: editedSaleOf(pending),
+    editingSale,
     lines: items.map(line =>
       toCartLine({ ...line, cart_item_id: formerLineKey(), product_id: line.source_product_id }),
     ),
@@ -58,6 +60,11 @@ function toBill(pending: PendingSale): Bill {
     discountCents: Math.max(0, readCents(saleData.discount_amount)),
     taxCents: readCents(saleData.tax_amount),
     notes: saleData.notes ?? '',
-    partialPayments: keptPayments(payments ?? []),
+    partialPayments: takenIn(
+      saleData._registerSession,
+      keptPayments(payments ?? []),
+      editingSale,
+      saleData._paid_at ?? pending.savedAt,
+    ),
   })
 }

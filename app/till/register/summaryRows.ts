@@ -1,4 +1,5 @@
 import { readCents, toRupees } from '../../../common/money'
+import { cashCentsOf, PART_PAYMENT } from '../../../common/register/registerCash'
 import { takingsLabel } from '../../../common/register/registerReport'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import {
@@ -70,9 +71,12 @@ export function reconciliationRows(
   isFull: boolean,
   counted: number,
 ): FigureRowList {
+  const parts = toRupees(cashCentsOf(summary.cashInEntries.filter(({ reason }) => reason === PART_PAYMENT)))
+  const drawer = { ...summary, cashIn: less(summary.cashIn, parts) }
   return [
     amountRow('Opening Balance', summary.openingBalance),
-    ...drawerRows(isFull ? summary : { ...summary, cashFromSales: cashSalesOf(summary, false), cashOut: 0 }),
+    ...drawerRows(isFull ? drawer : { ...drawer, cashFromSales: cashSalesOf(summary, false), cashOut: 0 }),
+    ifAny(gainRow, 'Paid on bills not finished here', parts),
     amountRow('Expected Balance', summary.expectedBalance),
     amountRow('Actual Counted Amount', counted),
     differenceRow(less(counted, summary.expectedBalance)),

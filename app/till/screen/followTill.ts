@@ -1,4 +1,5 @@
 import { getCurrentSession } from '../../data/registers/currentSession'
+import { tellClosedDrawers } from '../../data/registers/endPartPayments'
 import { getRecentLocalSales } from '../../data/sales/recentSales'
 import { refreshVoucherSnapshot } from '../../data/vouchers/refreshVouchers'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
@@ -92,12 +93,15 @@ function followRegister(till: Till): () => void {
 
   async function look() {
     const session = await getCurrentSession()
+    const { register: former } = till.getState()
     till.setState({ register: { isOpen: session !== null, session } })
     const cashRegisterId = session?.register_number
     const [lastBill = null] = cashRegisterId
       ? await getRecentLocalSales({ cashRegisterId, session, limit: 1, itemMode: 'embedded' })
       : []
     till.setState(({ feeds }) => ({ feeds: { ...feeds, lastBill } }))
+    if (session?.register_number !== former.session?.register_number)
+      await tellClosedDrawers(till.getState().bill.partialPayments)
   }
 
   async function update() {

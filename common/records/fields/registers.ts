@@ -40,6 +40,8 @@ export interface CashRegisterFields
   cash_outs?: readonly CashEntry[] | string | null
   /** What was paid here, other than in cash, for bills that no drawer sold. Below 0 where it was given back. */
   other_takings?: readonly CashEntry[] | string | null
+  /** Part payments that were taken here, and whose bill has ended here too. */
+  ended_parts?: readonly CashEntry[] | string | null
 
   closed_at?: string | null
   /** When it was counted, by the server's clock. */

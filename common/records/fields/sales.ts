@@ -26,6 +26,12 @@ export interface SalePayment {
   voucher_code?: string | null
   /** Was paid with the sale that an edit has changed: nobody hands it over again. */
   is_earlier?: boolean
+  /** Of a part payment: which drawer has taken it, and when. */
+  local_id?: string | null
+  register_number?: string | null
+  created_at?: string | null
+  /** Its bill was put aside: any device may have seen it there. */
+  was_held?: boolean
 }
 
 /** A gift voucher sold on a bill. */

@@ -4,6 +4,7 @@ import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
 import type { Payee } from '../../../common/register/posting'
+import { countedEntries } from '../../../common/register/registerCash'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { firstText, plainText } from '../../../common/text/cleanText'
@@ -132,7 +133,8 @@ export async function completeClose(
   if (!isClosed(after) || !after.close_postings) return
   const isClosing = !isClosed(before)
   const register = isClosing ? await bookCountedCash(records, before, after) : after
-  const isPaidLate = !isClosing && !isDeepStrictEqual(before.other_takings, register.other_takings)
+  const [known, paid] = [before, register].map(one => countedEntries(one, 'other_takings'))
+  const isPaidLate = !isClosing && !isDeepStrictEqual(known, paid)
   if (isClosing || isPaidLate) await bookMissingTakings(records, register, isPaidLate)
   if (!isClosing) return
   const rows = await records.query<RecordRow>(

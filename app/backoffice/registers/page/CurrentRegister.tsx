@@ -17,7 +17,7 @@ export function CurrentRegister({ register }: { register: RegisterSession | null
       </Card>
     )
   }
-  const movements = summary ? movementsOf(register).slice(0, RECENT) : []
+  const movements = summary ? movementsOf(summary.session).slice(0, RECENT) : []
   return (
     <div className="grid items-start gap-space wide:auto-cols-fr wide:grid-flow-col">
       <Card title="Register Open" icon={<Dot tone="good" />} className="min-w-0">

@@ -1,6 +1,6 @@
 import { formatRupees, readCents } from '../../../../common/money'
 import { methodName } from '../../../../common/receipt/payments'
-import { readCashEntries } from '../../../../common/register/registerCash'
+import { countedEntries } from '../../../../common/register/registerCash'
 import { formatRegisterTime } from '../../../../common/register/registerReport'
 import { getApiDateTimeMs } from '../../../../common/time/time'
 import type { RegisterSession } from '../../../data/registers/session'
@@ -8,11 +8,11 @@ import { ListRow } from '../../../ui/lists/List'
 import { ListCard } from '../../../ui/lists/ListCard'
 
 /** Money that was put in or taken out, or paid for an online order, newest first. */
-export function movementsOf({ cash_ins, cash_outs, other_takings }: RegisterSession) {
+export function movementsOf(register: RegisterSession) {
   return [
-    ...readCashEntries(cash_ins).map(entry => ({ entry, isIn: true })),
-    ...readCashEntries(cash_outs).map(entry => ({ entry, isIn: false })),
-    ...readCashEntries(other_takings).map(entry => ({ entry, isIn: readCents(entry.amount) > 0 })),
+    ...countedEntries(register, 'cash_ins').map(entry => ({ entry, isIn: true })),
+    ...countedEntries(register, 'cash_outs').map(entry => ({ entry, isIn: false })),
+    ...countedEntries(register, 'other_takings').map(entry => ({ entry, isIn: readCents(entry.amount) > 0 })),
   ].sort((a, b) => getApiDateTimeMs(b.entry.created_at) - getApiDateTimeMs(a.entry.created_at))
 }
 

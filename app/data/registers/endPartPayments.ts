@@ -1,0 +1,76 @@
+import { readCents } from '../../../common/money'
+import { endKeyOf, readCashEntries } from '../../../common/register/registerCash'
+import { recordReferencesRegister } from '../../../common/register/registers'
+import type { SalePayment } from '../../../common/sale/records'
+import { nowIsoUtc } from '../../../common/time/time'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { addMovement, moveMoney, readRegisters } from './cashMovements'
+import { isOpenRegister } from './openRegisters'
+import { isPartPayment, type PartPayment, partEntryOf } from './partPayments'
+import { readRegister } from './saveRegister'
+import type { RegisterSession } from './session'
+
+/**
+ * The bill of these payments is sold in a drawer now, or that drawer gives them back. Of money that another one has taken
+ * it has nothing. `endedAt` is the time of the sale.
+ */
+export async function endPartPayments(
+  tx: WriteTransaction,
+  payments: readonly SalePayment[],
+  drawer: RegisterSession | null | undefined,
+  context: UserContext,
+  endedAt = nowIsoUtc(),
+): Promise<void> {
+  for (const part of payments.filter(isPartPayment)) {
+    const isTaker = (register: RegisterSession) => recordReferencesRegister({ ...part }, register)
+    const ender = drawer && (await readRegister(tx, drawer))
+    const taker = ender && isTaker(ender) ? ender : (await readRegisters(tx, context)).find(isTaker)
+    const reason = 'Part payment taken at another drawer'
+    const end = { ...partEntryOf(part), reason, local_id: endKeyOf(part.local_id), created_at: endedAt }
+    if (ender && ender !== taker) {
+      if (taker) await listPart(tx, taker, part)
+      await moveMoney(tx, ender, [end.method, -readCents(end.amount)], end)
+    } else if (taker && (part.was_held || isListed(taker, part.local_id)))
+      // A close elsewhere may have found it still on hold.
+      await addMovement(tx, taker, 'ended_parts', end)
+  }
+}
+
+function listPart(tx: WriteTransaction, taker: RegisterSession, part: PartPayment): Promise<void> {
+  const entry = partEntryOf(part)
+  return moveMoney(tx, taker, [entry.method, readCents(entry.amount)], entry)
+}
+
+const isListed = ({ cash_ins, other_takings }: RegisterSession, key: string) =>
+  [cash_ins, other_takings].flatMap(readCashEntries).some(({ local_id }) => local_id === key)
+
+/** Another till may have closed the drawer without knowing of them. */
+export async function tellClosedDrawers(payments: readonly SalePayment[]): Promise<void> {
+  const parts = payments.filter(isPartPayment)
+  if (parts.length === 0) return
+  const context = await getCurrentUserContext()
+  await writeTogether(
+    ['tables', 'outbox'],
+    async tx => {
+      const closed = (await readRegisters(tx, context)).filter(register => !isOpenRegister(register))
+      for (const part of parts) {
+        const taker = closed.find(register => recordReferencesRegister({ ...part }, register))
+        if (taker && !isListed(taker, part.local_id)) await listPart(tx, taker, part)
+      }
+    },
+    { durability: 'strict' },
+  )
+}
+
+/** Gives them back to the customer out of a drawer. */
+export async function givePartPaymentsBack(
+  payments: readonly SalePayment[],
+  drawer: RegisterSession | null,
+): Promise<void> {
+  if (!payments.some(isPartPayment)) return
+  const context = await getCurrentUserContext()
+  await writeTogether(['tables', 'outbox'], tx => endPartPayments(tx, payments, drawer, context), {
+    durability: 'strict',
+  })
+}
