@@ -167,11 +167,19 @@ test('time without any network is no sign that the stream does not get through',
   let passed = 60_000
   vi.spyOn(performance, 'now').mockImplementation(() => now() + passed)
   onTestFinished(pullBusiness(user))
-  for (let asked = 1; asked <= 8; asked += 1) {
-    await expect.poll(() => server.count('health')).toBeGreaterThanOrEqual(asked)
-    passed += 5_000
+  const letTenSecondsPass = async () => {
+    const asked = server.count('health')
+    await expect.poll(() => server.count('health') > asked || pullClient.isPulling()).toBe(true)
+    passed += 10_000
   }
+  for (let round = 0; round < 5; round += 1) await letTenSecondsPass()
   expect(pullClient.isPulling()).toBe(false)
+  // A network that comes and goes.
+  for (let round = 0; round < 8; round += 1) {
+    server.routes.health = () => (round % 2 === 0 ? {} : 'no network')
+    await letTenSecondsPass()
+  }
+  expect(pullClient.isPulling()).toBe(true)
 })
 
 test('what a pull has not brought yet is coming, with and without a network', async () => {

@@ -15,7 +15,7 @@ let followed: StreamUser | null = null
 let pull: BranchPull | null = null
 let isHeld = false
 let isNeeded = false
-/** Or when nothing else came through either. */
+/** Later by the time in which nothing else came through either. */
 let streamSeenAt = 0
 let askedAt = Number.NEGATIVE_INFINITY
 
@@ -38,15 +38,15 @@ function setNeeded(isOn: boolean): void {
 function lookForStream(): void {
   const now = performance.now()
   if (isSyncV3Enabled() && syncV3Client.isConnected()) streamSeenAt = now
-  else if (!isNeeded && now - askedAt >= ASK_EVERY_MS) {
-    askedAt = now
-    void isServerAlive().then(isAlive => isAlive || waitForStream())
-  }
+  else if (!isNeeded && now - askedAt >= ASK_EVERY_MS) void askServer(now)
   setNeeded(!isSyncV3Enabled() || now - streamSeenAt >= STREAM_PATIENCE_MS)
 }
 
-const waitForStream = () => {
-  streamSeenAt = performance.now()
+/** A network that comes and goes may carry no stream either. */
+async function askServer(now: number): Promise<void> {
+  const sinceMs = Math.min(now - askedAt, 2 * ASK_EVERY_MS)
+  askedAt = now
+  if (!(await isServerAlive())) streamSeenAt += sinceMs
 }
 
 /** Also for who will not wait until the stream has been closed for long. */
@@ -64,13 +64,15 @@ function needPull(): BranchPull {
 export const pullClient = {
   isPulling: (): boolean => pull !== null,
   /** Fails with the reason when the device could not be brought up to date. */
-  catchUp: async () =>
-    needPull()
-      .catchUp()
-      .catch(error => {
-        waitForStream()
-        throw error
-      }),
+  async catchUp(): Promise<void> {
+    const wasNeeded = isNeeded
+    try {
+      await needPull().catchUp()
+    } catch (error) {
+      if (!wasNeeded) streamSeenAt = performance.now()
+      throw error
+    }
+  },
   restartInitial: async () => needPull().restart(),
   /** The latest changes of the server do not get onto this device: what it shows grows old. */
   isStuck: (): boolean => pull?.isStuck ?? false,
