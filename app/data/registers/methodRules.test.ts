@@ -26,6 +26,11 @@ test.each<[string, TableRow[], string[]]>([
     ['card /', 'credit_sale k', 'cash c'],
   ],
   [
+    'a key that pays nothing gives way to the usual one',
+    [method('card', { shortcut: '2', display_order: 2 })],
+    ['cash .', 'card /', 'credit_sale *'],
+  ],
+  [
     'the record of the server stands before the copy of this device',
     [
       method('Wallet', { shortcut: 'a', id: 7, display_order: 9 }),

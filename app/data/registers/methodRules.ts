@@ -68,7 +68,11 @@ export function listMethods(rows: readonly TableRow[], branchId: number): Paymen
   return withUsualShortcuts([...methods.values()].sort((a, b) => a.display_order - b.display_order))
 }
 
-const shortcutOf = (row: TableRow) => String(row.shortcut ?? '').trim() || null
+/** None where an older form has stored one that pays nothing. */
+function shortcutOf(row: TableRow): string | null {
+  const key = String(row.shortcut ?? '').trim()
+  return key && !isTakenAtTill(key) ? key : null
+}
 
 /** "*" of the credit sales is free for a method of the shop's own; cash and card always have their keys. */
 const givesUp = ({ method_code }: PaymentMethod, key: string | null) =>

@@ -129,6 +129,11 @@ test('what was left in the bar is no part of the next code', async () => {
   scan('6')
   await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe('4796555555556')
 
+  // Nor of a new article's, however soon it comes.
+  await typeByHand('5')
+  scan('4796555555557')
+  await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe('4796555555557')
+
   // Nor of one that comes as slowly as a hand types.
   await typeByHand('5')
   await new Promise(resolve => setTimeout(resolve, 500))

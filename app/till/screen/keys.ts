@@ -95,7 +95,8 @@ export function listenToKeys(till: Till): () => void {
     if (scanned) {
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
       const isPart = hasBeginning(burst) && !isGoodsCode(scanned)
-      const code = (isPart ? undefined : [typed, scanned].find(isKnown)) ?? burst
+      const unknown = isBarCode(scanned) && !isBarCode(burst) ? scanned : burst
+      const code = isPart ? burst : ([typed, scanned].find(isKnown) ?? unknown)
       return isKnown(code) || isWhole(code, typed) ? code : typed
     }
     // Also a code of the shop's own stickers, which begin at one digit: what stands before it in the bar is no part of it.
