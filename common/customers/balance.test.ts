@@ -41,6 +41,7 @@ test('only completed payments lower what is owed; a cheque stands apart until it
     ['sales', { payment_method: 'credit_sale', total_amount: 300.2 }],
     ['sales', { payment_method: 'cash', total_amount: 55 }],
     ['transactions', { type: 'Income', status: 'Completed', amount: 250 }],
+    ['transactions', { type: 'Income', status: 'paid', amount: 500 }],
     ['transactions', { type: 'Expense', status: 'Completed', amount: 77 }],
     ['customer_payments', { cheq_status: 'Pending', amount: 200 }],
     ['customer_payments', { cheq_status: 'Bounced', amount: 999 }],
@@ -51,7 +52,7 @@ test('only completed payments lower what is owed; a cheque stands apart until it
     pendingPayments: 200,
     balanceIfCompleted: 650.3,
     billCount: 3,
-    paymentCount: 3,
+    paymentCount: 4,
   })
 })
 

@@ -1,3 +1,4 @@
+import { sidesOfTransaction } from '../ledger/accountBalance'
 import { readCents, toRupees } from '../money'
 import { plainText } from '../text/cleanText'
 import { formatBusinessDateYmd, getApiDateTimeMs, getSlDayBoundsMs } from '../time/time'
@@ -39,9 +40,12 @@ export function accountEntryOf(kind: AccountKind, row: Row): AccountEntry | null
   if (row.deleted_at || (kind === 'transactions' && plainText(row.type) !== 'income')) return null
   if (kind === 'sales') return { isBill: true, dueCents: creditCentsOf(row), pendingCents: 0 }
   const [status, cents] = [normalizeCustomerPaymentStatus(row), readCents(row.amount)]
+  // What the ledger gives to no account takes no debt away either.
+  const [, { cents: received }] = sidesOfTransaction(row)
+  const paid = kind === 'transactions' ? received : status === 'Completed' ? cents : 0
   return {
     isBill: false,
-    dueCents: status === 'Completed' ? 0 - cents : 0,
+    dueCents: 0 - paid,
     pendingCents: status === 'Pending' ? cents : 0,
   }
 }

@@ -13,6 +13,7 @@ const spent = { ...received, type: 'Expense', from_account_id: 4, to_account_id:
 
 test.each<[string, LedgerEntry | null, LedgerEntry | null, account: number, customer: number]>([
   ['received from a customer', null, received, 25010, -25010],
+  ['the same in small letters', null, { ...received, status: 'completed' }, 25010, -25010],
   ['its amount is corrected', received, { ...received, amount: 200 }, -5010, 5010],
   ['it is deleted', received, { ...received, deleted_at: '2026-01-01T00:00:00.000Z' }, -25010, 25010],
   ['its cheque is returned', received, { ...received, status: 'Pending' }, -25010, 25010],

@@ -1,5 +1,4 @@
 import { accountEntryOf } from '../customers/balance'
-import { readCents } from '../money'
 import { type AccountPayment, type AccountSide, sideOfPayment, sidesOfTransaction } from './accountBalance'
 
 /** The fields of a ledger transaction that decide which balances it moves. */
@@ -88,15 +87,7 @@ function accountMoves(sides: AccountSide[], shop: Shop, sign: 1 | -1): BalanceMo
 function movesOf(entry: LedgerEntry | null, sign: 1 | -1): BalanceMove[] {
   if (!entry) return []
   const ofAccounts = accountMoves(sidesOfTransaction(entry), entry, sign)
-  if (!isReceivedFromCustomer(entry)) return ofAccounts
-  return [...ofAccounts, debtMove(entry, -sign * readCents(entry.amount))]
-}
-
-function isReceivedFromCustomer(entry: LedgerEntry): boolean {
-  return (
-    entry.type === 'Income' &&
-    entry.status === 'Completed' &&
-    !entry.deleted_at &&
-    Boolean(entry.customer_id || entry.customer_local_id)
-  )
+  const dueCents = accountEntryOf('transactions', { ...entry })?.dueCents
+  const isFromCustomer = Boolean(entry.customer_id || entry.customer_local_id)
+  return dueCents && isFromCustomer ? [...ofAccounts, debtMove(entry, sign * dueCents)] : ofAccounts
 }

@@ -312,6 +312,11 @@ test('money that lies in no drawer or account a day after it came is told once, 
     sale(0, 1, { sale_number, total_amount, payment_method: 'cash', ...fields })
   const payment = (customer_name: string, amount: number, fields = {}) =>
     create('customer_payment', { customer_name, amount, payment_method: 'Cash', ...fields })
+  const entry = (customer_name: string, fields: object) =>
+    create('transaction', {
+      ...{ type: 'Income', date: '2026-01-02', payment_method: 'Cash', to_account_local_id: 'nobody' },
+      ...{ customer_name, customer_local_id: customer_name, ...fields },
+    })
   const drawer = (register_number: string) =>
     create('cash_register', { register_number, opened_at: daysFromNow(0) })
   await passEvening()
@@ -334,10 +339,9 @@ test('money that lies in no drawer or account a day after it came is told once, 
       bill('of another till', 40, { cash_register_id: 'REG-2' }),
       payment('Asha', 20, { cash_register_id: 'REG-9' }),
       payment('Ravi', 6),
-      create('transaction', {
-        ...{ type: 'Income', status: 'Completed', date: '2026-01-02', amount: 100, payment_method: 'Cash' },
-        ...{ customer_name: 'Kamal', customer_local_id: 'kamal', to_account_local_id: 'nobody' },
-      }),
+      entry('Kamal', { amount: 100, status: 'Completed' }),
+      entry('Saman', { amount: 200, status: 'completed' }),
+      entry('Piyal', { amount: 400, status: 'Pending' }),
     ],
     { by: cashier },
   )
@@ -347,9 +351,10 @@ test('money that lies in no drawer or account a day after it came is told once, 
   await push([drawer('REG-2')])
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Money in no drawer · shop main branch')
-  const bills = 'Bill nowhere, Bill undated, Bill ordered, Payment of Asha, Payment of Ravi, Payment of Kamal'
+  const bills =
+    'Bill nowhere, Bill undated, Bill ordered, Payment of Asha, Payment of Ravi, Payment of Kamal, Payment of Saman'
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 10,633.50 · sent by ${cashier.person.username} · ${bills}`,
+    `Rs. 10,833.50 · sent by ${cashier.person.username} · ${bills}`,
   ])
 })
 

@@ -1,3 +1,4 @@
+import { accountEntryOf } from '../../common/customers/balance'
 import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
 import { splitPaymentAmount } from '../../common/sale/classification'
@@ -24,7 +25,7 @@ const IN_NO_DRAWER = `kind in ('sales', 'customer_payments')
            < to_char((taken.created_at + interval '1 day') at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS'))`
 
 /** What a customer has paid into an account that never came, or that is another branch's. */
-const IN_NO_ACCOUNT = `kind = 'transactions' and data->>'type' = 'Income' and data->>'status' = 'Completed'
+const IN_NO_ACCOUNT = `kind = 'transactions'
   and coalesce(data->>'customer_id', data->>'customer_local_id') <> ''
   and not exists (
     select from accounts
@@ -33,7 +34,7 @@ const IN_NO_ACCOUNT = `kind = 'transactions' and data->>'type' = 'Income' and da
 
 const FIELDS = [
   ...['payment_method', 'total_amount', 'amount', 'sale_number', 'customer_name'],
-  ...['names_no_register', 'is_recovered', 'created_by', 'sent_by'],
+  ...['names_no_register', 'is_recovered', 'created_by', 'sent_by', 'type', 'status'],
 ].map(name => `data->'${name}' as ${name}`)
 
 /** Of what the business got between two change numbers. */
@@ -47,10 +48,11 @@ const findStray = (queries: Queries, businessId: number, afterNo: number, untilN
     [businessId, afterNo, untilNo],
   )
 
-function centsOf({ kind, payment_method, total_amount, amount }: Stray): number {
+function centsOf(stray: Stray): number {
+  const { kind, payment_method, total_amount, amount } = stray
+  if (kind === 'transactions') return -(accountEntryOf(kind, stray)?.dueCents ?? 0)
   const sum = kind === 'sales' ? total_amount : amount
-  if (readCents(sum) <= 0) return 0
-  return readCents(kind === 'transactions' ? sum : splitPaymentAmount(payment_method, sum).cash)
+  return readCents(sum) > 0 ? readCents(splitPaymentAmount(payment_method, sum).cash) : 0
 }
 
 /** Of an owner or admin: what he was paid elsewhere, or an old bill that he gives back to a server that has lost it. */
