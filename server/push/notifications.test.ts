@@ -299,15 +299,20 @@ test('the totals of the day go out once, from half past nine', async () => {
   expect(phone.messages).toMatchObject([{ body: 'shop main branch · 2 sales · Rs. 450 · average Rs. 225' }])
 })
 
-test('money that lies in no drawer or account a day after it came is told once, with who has sent it', async () => {
-  const { server, businessId, branchId, push, phone } = await shopWithPhone()
-  const cashier = await hire(server, businessId, branchId, 'cashier')
-  const daysFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+const daysFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+
+function eveningsOf(server: Parameters<typeof sendDailyTotals>[0]) {
   let days = 0
-  const passEvening = async () => {
+  return async () => {
     const day = formatBusinessDateYmd(daysFromNow(days++), 'Asia/Colombo')
     await sendDailyTotals(server, new Date(`${day}T21:30+05:30`))
   }
+}
+
+test('money that lies in no drawer or account a day after it came is told once, with who has sent it', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
   const bill = (sale_number: string, total_amount: number, fields = {}) =>
     sale(0, 1, { sale_number, total_amount, payment_method: 'cash', ...fields })
   const payment = (customer_name: string, amount: number, fields = {}) =>
@@ -356,6 +361,66 @@ test('money that lies in no drawer or account a day after it came is told once, 
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 10,833.50 · sent by ${cashier.person.username} · ${bills}`,
   ])
+})
+
+test('cash that no count has held is told once, and what an offline till sold before a count that held it is not', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  const toldOf = async () => {
+    phone.messages.length = 0
+    for (const _ of [1, 2]) await passEvening()
+    return phone.messages
+      .filter(({ title }) => String(title).startsWith('Money in'))
+      .map(({ title, body }) => `${title}: ${body}`)
+  }
+  const sell = (sale_number: string, total_amount: number, cash_register_id: string, days: number) =>
+    sale(0, 1, {
+      ...{ sale_number, total_amount, cash_register_id },
+      ...{ payment_method: 'cash', created_at: daysFromNow(days) },
+    })
+  const open = (register_number: string, days: number) =>
+    push([
+      {
+        ...create('cash_register', { register_number, opened_at: daysFromNow(days), opening_balance: 100 }),
+        local_id: register_number,
+      },
+    ])
+  const close = (local_id: string, days: number, closing_cash: number, known = {}) => {
+    const data = { status: 'closed', closed_at: daysFromNow(days), closing_cash, ...known }
+    return push([{ entity: 'cash_register', action: 'update', local_id, data }])
+  }
+  await passEvening()
+  for (const number of ['REG-OLD', 'REG-OLDER']) {
+    await open(number, -60)
+    await close(number, -59.5, 100)
+  }
+  for (const number of ['REG-EARLY', 'REG-SHARED', 'REG-AWAY']) await open(number, -0.5)
+  const known = { expected_balance: 100, total_sales_count: 0 }
+  await close('REG-SHARED', -0.2, 5080, known)
+  await close('REG-AWAY', -0.2, 100, known)
+  await push(
+    [
+      sell('now', 10_000, 'REG-OLD', 0),
+      sell('then', 700, 'REG-OLDER', -59.8),
+      sell('early', 50, 'REG-EARLY', -0.3),
+      // 20 are missing.
+      sell('held', 5000, 'REG-SHARED', -0.3),
+      sell('sold on', 40, 'REG-AWAY', -0.1),
+    ],
+    { by },
+  )
+  const line = (sum: string, number: string, bill: string) =>
+    `Money in no count · shop main branch: Rs. ${sum} · ${number} · sent by ${by.person.username} · Bill ${bill}`
+  expect(await toldOf()).toEqual([
+    line('10,000', 'REG-OLD', 'now'),
+    line('700', 'REG-OLDER', 'then'),
+    line('40', 'REG-AWAY', 'sold on'),
+  ])
+  await close('REG-EARLY', -0.49, 100)
+  await push([sell('again', 5, 'REG-OLD', 0)], { by })
+  expect(await toldOf()).toEqual([line('5', 'REG-OLD', 'again'), line('50', 'REG-EARLY', 'early')])
+  expect(await toldOf()).toEqual([])
 })
 
 test('only public addresses are kept, and only while they answer', async () => {

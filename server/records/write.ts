@@ -332,12 +332,18 @@ export class RecordWriter implements Transaction {
     return new Map([...this.lastNumbers].filter(([businessId]) => this.written.has(businessId)))
   }
 
-  private nextNumber(businessId: number): number {
+  /** That of the last change so far. */
+  lastNumber(businessId: number): number {
     const last = this.lastNumbers.get(businessId)
     if (last === undefined) throw new Error(`Business ${businessId} is not locked by this transaction.`)
-    this.lastNumbers.set(businessId, last + 1)
+    return last
+  }
+
+  private nextNumber(businessId: number): number {
+    const next = this.lastNumber(businessId) + 1
+    this.lastNumbers.set(businessId, next)
     this.written.add(businessId)
-    return last + 1
+    return next
   }
 }
 

@@ -46,6 +46,8 @@ export interface CashRegisterFields
   closed_at?: string | null
   /** When it was counted, by the server's clock. */
   counted_at?: string | null
+  /** The number of the change by which the server heard of it. */
+  closed_no?: number | null
   closed_by?: number | null
   closing_notes?: string | null
   /** Which stretch the last close ended, and what all closes have booked in the ledger. */

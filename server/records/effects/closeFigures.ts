@@ -152,6 +152,7 @@ export async function figuresOfClose(
   const difference = toRupees(readCents(cash) - expectedCents)
   return {
     ...(countMs > 0 && { counted_at: new Date(countMs).toISOString() }),
+    ...(late.length === 0 && { closed_no: records.lastNumber(closed.business_id) + 1 }),
     cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
     ...sums,
     ...(!isComplete && incomeAsSaid(closed, incomeFieldsOf(known))),

@@ -51,7 +51,9 @@ export const cashRegisters: Effects = {
     // A float below nothing would hide as much of the takings.
     for (const row of rows) for (const name of OPENING) if (readCents(row[name]) < 0) row[name] = 0
     const registers = await records.createAll(
-      rows.map(({ expected_balance_change, ...register }) => Object.assign(register, inShort(register))),
+      rows.map(({ expected_balance_change, closed_no, ...register }) =>
+        Object.assign(register, inShort(register)),
+      ),
     )
     return Promise.all(registers.map(register => bookEarlier(records, register)))
   },
