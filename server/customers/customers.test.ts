@@ -47,6 +47,22 @@ test('what a customer owes follows his bills, edits, refunds and payments, also 
   }
 })
 
+test.each([
+  ['customer', 'customer_name', 'customer_id'],
+  ['employee', 'full_name', 'employee_id'],
+])('a till that sells on the credit of a deleted %s is told so', async (entity, name, field) => {
+  const { push } = await pushingShop()
+  const { new_ids } = await push([create(entity, 'nimal', { [name]: 'Nimal' })])
+  const owed = { [field]: new_ids.nimal, payment_method: 'credit_sale', total_amount: 10 }
+  expect((await push([create('sale', 'before', owed)])).conflicts).toEqual([])
+  await push([{ entity, action: 'delete', local_id: 'nimal' }])
+  const { conflicts } = await push([
+    create('sale', 'after', owed),
+    create('sale', 'paid', { ...owed, payment_method: 'cash' }),
+  ])
+  expect(conflicts).toMatchObject([{ message: expect.stringContaining('Nimal was deleted') }])
+})
+
 test('all that has waited for a new customer is added up once', async () => {
   const { server, businessId, push, stored } = await pushingShop()
   const owed = { customer_local_id: 'nimal', payment_method: 'credit_sale', total_amount: 10 }

@@ -1,9 +1,12 @@
 import { customerPhoneKey, unlinkedPhoneKey } from '../../../common/customers/balance'
+import { creditCentsOf } from '../../../common/customers/credit'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { firstText } from '../../../common/text/cleanText'
+import type { Queries } from '../../database/database'
 import { findRecord, type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
-import type { Fields } from './effects'
+import type { Conflict, Fields } from './effects'
 
 const keyIn = (field: string) => `right(regexp_replace(data->>'${field}', '\\D', '', 'g'), 9)`
 const UNLINKED = `data->>'customer_id' is null and data->>'customer_phone' is not null`
@@ -30,16 +33,33 @@ export async function phoneHolders(records: RecordWriter, keys: string[]): Promi
   return new Map([...holders].filter(([key]) => key && keys.includes(key)))
 }
 
+/** Whom a bill on credit names. */
+const debtorOf = (bill: Fields) =>
+  bill.employee_id ? (['employees', bill.employee_id] as const) : (['customers', bill.customer_id] as const)
+
 /** Whether somebody owes what is on credit; undefined while whom the bill names may still be on his way. */
 export async function hasDebtor(
   records: RecordWriter,
   { business_id, ...bill }: Pick<ShopRecord, 'business_id'> & Fields,
 ): Promise<boolean | undefined> {
-  const [kind, id] = bill.employee_id
-    ? (['employees', bill.employee_id] as const)
-    : (['customers', bill.customer_id] as const)
+  const [kind, id] = debtorOf(bill)
   if (isServerId(id)) return (await findRecord(records, kind, business_id, Number(id))) !== undefined
   const phone = unlinkedPhoneKey(bill)
   if (!id && phone) return (await phoneHolders(records, [phone])).size > 0 || undefined
   return id || bill.customer_local_id ? undefined : false
+}
+
+/** A till may not have heard that he was deleted, and no list shows what he owes. */
+export async function findDebtorConflict(queries: Queries, sale: ShopRecord): Promise<Conflict | undefined> {
+  const [kind, id] = debtorOf(sale)
+  if (!isServerId(id) || creditCentsOf(sale) <= 0) return undefined
+  const debtor = await findRecord(queries, kind, sale.business_id, Number(id))
+  if (!debtor?.deleted_at) return undefined
+  const name = firstText(debtor.customer_name, debtor.full_name, 'Somebody')
+  return {
+    stored: { deleted_at: debtor.deleted_at },
+    wanted: { deleted_at: null },
+    storedAt: debtor.updated_at,
+    message: `${name} was deleted, so no list shows what is owed for bill ${sale.sale_number}. The bill was kept: please check it.`,
+  }
 }

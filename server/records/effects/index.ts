@@ -4,6 +4,7 @@ import { clashWithVouchers, noteUnpaidVouchers } from '../../vouchers/editedBill
 import { afterRefusedEdit, afterSaleChange, changeSale, clashOfEdits } from './billEdits'
 import { bookingClosesOnce } from './closePostings'
 import { customerPayments } from './customerPayments'
+import { findDebtorConflict } from './debtors'
 import { customers, withDebts } from './debts'
 import type { Effects } from './effects'
 import { exchangeTokens, refitTokens, spendTokens } from './exchangeTokens'
@@ -37,7 +38,8 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
       return sales
     },
     readsOfCreate: readsOfSales,
-    conflictsOf: async (_records, sales) => sales.map(findVoucherConflict),
+    conflictsOf: (queries, sales) =>
+      Promise.all(sales.map(sale => findVoucherConflict(sale) ?? findDebtorConflict(queries, sale))),
     change: changeSale,
     clashOf: async (...edit) => (await clashOfEdits(...edit)) ?? clashWithVouchers(...edit),
     async afterChange(records, before, after) {
