@@ -423,6 +423,27 @@ test('cash that no count has held is told once, and what an offline till sold be
   expect(await toldOf()).toEqual([])
 })
 
+test('what was paid by a gift voucher that nobody has sold a day later is told once', async () => {
+  const { server, owner, push, phone } = await shopWithPhone()
+  const { vouchers } = (await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 2, value: 900 }))
+    .body
+  const [unsold, sold] = vouchers.map(({ code }: { code: string }) => code)
+  const spend = (sale_number: string, code: string) =>
+    sale(0, 1, {
+      ...{ sale_number, total_amount: 900, payment_method: 'gift_voucher' },
+      gift_vouchers: [{ code, amount: 900 }],
+    })
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  await push([spend('unsold', unsold), spend('sold', sold)])
+  await passEvening()
+  const paid = { total_amount: 900, payment_method: 'cash', payments: [{ method: 'cash', amount: 900 }] }
+  await push([sale(0, 1, { ...paid, items: [], gift_voucher_sales: [{ code: sold, amount: 900 }] })])
+  for (const _ of [1, 2]) await passEvening()
+  const told = phone.messages.filter(({ title }) => String(title).startsWith('Paid by an unsold voucher'))
+  expect(told).toMatchObject([{ body: expect.stringMatching(/^Rs. 900 · sent by .* · Bill unsold$/) }])
+})
+
 test('only public addresses are kept, and only while they answer', async () => {
   const { owner, phone } = await shopWithPhone()
   const endpoints = async () => (await owner.call('GET', `${PATH}/subscription-status`)).body.endpoints

@@ -1,0 +1,76 @@
+import { readCents, sumOf } from '../../common/money'
+import type { ShopRecord } from '../../common/records/kinds'
+import { plainText } from '../../common/text/cleanText'
+import { getApiDateTimeMs } from '../../common/time/time'
+import type { Queries } from '../database/database'
+import { countedMs, DAY_MS, isClosed, madeMs } from '../records/effects/closeFigures'
+import { type RecordRow, toRecord } from '../records/read'
+import { readBranchSwitches } from '../settings/routes'
+import { COLUMNS, type Row, type Span, type Strays, withCash } from './findStray'
+
+/** Cash that the count of its drawer has not held, by drawer. */
+export async function findUncounted(queries: Queries, span: Span): Promise<Strays[]> {
+  const found: Strays[] = []
+  for (const drawer of await findClosed(queries, span)) {
+    const strays = await findUncountedIn(queries, drawer, span)
+    if (!strays?.taken.length) continue
+    const switches = await readBranchSwitches(queries, drawer.business_id, Number(drawer.branch_id))
+    // There nobody counts.
+    if (!switches.skip_cash_registry) found.push(strays)
+  }
+  return found
+}
+
+/** Those that have changed since. Older ones may share the number of a newer one, which has the cash. */
+async function findClosed(queries: Queries, [businessId, afterNo]: Span): Promise<ShopRecord[]> {
+  const rows = await queries.query<RecordRow>(
+    `select * from cash_registers drawer
+      where business_id = $1 and change_no > $2
+        and not exists (
+          select from cash_registers newer
+           where business_id = $1 and branch_id = drawer.branch_id
+             and lower(data->>'register_number') = lower(drawer.data->>'register_number')
+             and data->>'opened_at' > drawer.data->>'opened_at')
+      order by id`,
+    [businessId, afterNo],
+  )
+  return rows.map(row => toRecord<'cash_registers'>(row)).filter(isClosed)
+}
+
+/**
+ * What came into it after the count, and what was sold before that, told after the close, and was not there. Each is found
+ * once: when both it and the close have come.
+ */
+async function findUncountedIn(
+  queries: Queries,
+  drawer: ShopRecord,
+  [businessId, afterNo, untilNo]: Span,
+): Promise<Strays | undefined> {
+  const closedNo = Number(drawer.closed_no ?? 0)
+  const sinceCents = Math.max(0, readCents(drawer.cash_after_close))
+  const missingCents = Math.max(0, -readCents(drawer.difference))
+  if (closedNo > untilNo || sinceCents + missingCents === 0) return undefined
+  const firstAt = new Date(getApiDateTimeMs(drawer.opened_at) - DAY_MS)
+  const fromNo = sinceCents > 0 && closedNo > afterNo ? 0 : Math.max(afterNo, closedNo)
+  const rows = await queries.query<Row>(
+    `select ${COLUMNS} from records
+      where business_id = $1 and branch_id = $2 and kind in ('sales', 'customer_payments') and deleted_at is null
+        and lower(data->>'cash_register_id') = $3 and created_at >= $4
+        and change_no > $5 and created_no > $5 and created_no <= $6
+      order by id`,
+    [businessId, drawer.branch_id, plainText(drawer.register_number), firstAt, fromNo, untilNo],
+  )
+  const isSince = (row: Row) => madeMs(row) > countedMs(drawer)
+  const since = sinceCents > 0 ? rows.filter(isSince).map(withCash) : []
+  const late = rows.filter(row => !isSince(row) && Number(row.created_no) > closedNo).map(withCash)
+  const lateCents = sumOf(late, ({ cents }) => cents)
+  const lackingCents = Math.min(missingCents, lateCents)
+  // A count that lacks a little of them has held them.
+  const isHeld = lackingCents * 2 < lateCents
+  return {
+    title: 'Money in no count',
+    drawer: String(drawer.register_number),
+    taken: isHeld ? since : [...since, ...late],
+    mostCents: isHeld ? sinceCents : sinceCents + lackingCents,
+  }
+}
