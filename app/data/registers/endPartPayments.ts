@@ -6,7 +6,6 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { addMovement, moveMoney, readRegisters } from './cashMovements'
-import { isOpenRegister } from './openRegisters'
 import { isPartPayment, type PartPayment, partEntryOf } from './partPayments'
 import { readRegister } from './saveRegister'
 import type { RegisterSession } from './session'
@@ -45,17 +44,20 @@ function listPart(tx: WriteTransaction, taker: RegisterSession, part: PartPaymen
 const isListed = ({ cash_ins, other_takings }: RegisterSession, key: string) =>
   [cash_ins, other_takings].flatMap(readCashEntries).some(({ local_id }) => local_id === key)
 
-/** Another till may have closed the drawer without knowing of them. */
-export async function tellClosedDrawers(payments: readonly SalePayment[]): Promise<void> {
+/** Whoever closes another drawer, now or earlier, can't know what it has taken for a bill that stands only here. */
+export async function tellOtherDrawers(
+  payments: readonly SalePayment[],
+  own: RegisterSession | null,
+): Promise<void> {
   const parts = payments.filter(isPartPayment)
   if (parts.length === 0) return
   const context = await getCurrentUserContext()
   await writeTogether(
     ['tables', 'outbox'],
     async tx => {
-      const closed = (await readRegisters(tx, context)).filter(register => !isOpenRegister(register))
-      for (const part of parts) {
-        const taker = closed.find(register => recordReferencesRegister({ ...part }, register))
+      const registers = await readRegisters(tx, context)
+      for (const part of parts.filter(({ register_number }) => register_number !== own?.register_number)) {
+        const taker = registers.find(register => recordReferencesRegister({ ...part }, register))
         if (taker && !isListed(taker, part.local_id)) await listPart(tx, taker, part)
       }
     },

@@ -121,3 +121,19 @@ test.each([
   const { cashInEntries, cashOutEntries } = (await getSessionSummary(stored)) ?? {}
   if (isSame) expect([cashInEntries, cashOutEntries]).toEqual([[], []])
 })
+
+test('a drawer knows what it has taken for a held bill that another till has just taken back', async () => {
+  const till = await openTill()
+  const first = await openRegister({ openingCash: 1000 })
+  const second = await openRegister({ openingCash: 500, cashierId: 99 })
+  till.setState({ register: { isOpen: true, session: first } })
+  changeBill(till, bill => putOnTop(bill, lineAtQuantity(productLine(soap, null), 3)))
+  await pay(till, 'cash', '100')
+  const held = await hold(till)
+  till.setState({ register: { isOpen: true, session: second } })
+  await retrieveHeldBill(till, held)
+  // As the other devices have it, which know nothing of this bill.
+  await expect.poll(async () => (await getRegisterHistory()).map(one => one.expected_balance)).toContain(1100)
+  await pay(till, 'cash')
+  await expect.poll(expected).toEqual({ 1000: [1100, 0], 500: [700, 0] })
+})
