@@ -233,7 +233,7 @@ export function handedInCents(bill: Bill, tokens: Map<string, SpentToken>): numb
  * What the bill says was paid by vouchers that it does not name, that do not have it or that nobody has bought, or is owed
  * by nobody.
  */
-async function unpaidCents(
+export async function unpaidCents(
   records: RecordWriter,
   bill: Bill,
   vouchers: ReadonlyMap<string, GiftVoucher>,

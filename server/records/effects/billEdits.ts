@@ -14,6 +14,7 @@ import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
 import { editedAndReturned, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paymentsOf } from './sales'
+import { noteUnpaid } from './unpaid'
 
 /**
  * An edited bill names all of its lines, or none when they stay. The till sends what came back and what went out as
@@ -35,6 +36,7 @@ export async function changeSale(
     ...(await formerBill(records, sale, { ...others, items }, personId)),
   }
   const bill = { ...sale, ...fields }
+  await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
     await replaceLines(records, bill, items, moved_stock)
     await spendTokens(records, bill, items)

@@ -26,6 +26,7 @@ import {
   readGoods,
   returnedCents,
 } from './returns'
+import { readUnpaidCents } from './unpaid'
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
   (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
@@ -45,7 +46,8 @@ async function readSoldBill(records: RecordWriter, businessId: number, saleId: u
     worthOf(readStoredList(items)),
     readCents(total_amount),
   ])
-  return { sale, isSold, soldCents: Math.max(...sold), handedIn, ...goods }
+  const unpaidCents = await readUnpaidCents(records, sale)
+  return { sale, isSold, soldCents: Math.max(...sold) - unpaidCents, unpaidCents, handedIn, ...goods }
 }
 
 const worthOf = (lines: readonly Fields[]) =>
@@ -82,7 +84,7 @@ function isWithinBill(asked: number, { soldCents, refunds, tokens: all }: SoldBi
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */
 function paidFor(
-  { sale, lines: items, handedIn }: SoldBill,
+  { sale, unpaidCents, lines: items, handedIn }: SoldBill,
   { asked, told }: { asked: number; told: number },
 ) {
   const lines = items.filter(line => !isBillExchangeReturnLine(line) || handedIn.has(String(sourceOf(line))))
@@ -91,7 +93,8 @@ function paidFor(
   )
   // With tax more was paid than the goods had cost; of what was given away, nothing.
   const goods = sumOf(items, line => Math.max(0, lineValueCents(line)))
-  const paid = readCents(sale.total_amount) + sumOf([...handedIn.values()], ({ paidCents }) => paidCents)
+  const paid =
+    readCents(sale.total_amount) - unpaidCents + sumOf([...handedIn.values()], ({ paidCents }) => paidCents)
   const most = Math.max(0, Math.min(paid, asked * Math.max(1, paid / (goods || 1))))
   const paidCents = told > most + ROUNDED_CENTS ? Math.round(most) : told
   return originOfGoods(sale, originOfBill(sale, lines, new Map(origins)), paidCents)
@@ -111,12 +114,14 @@ export async function refitTokens(records: RecordWriter, sale: ShopRecord): Prom
 }
 
 /** These bills count as paid only now. */
-export async function fitWaitingTokens(records: RecordWriter, sales: readonly ShopRecord[]): Promise<void> {
+export async function fitWaitingTokens(records: RecordWriter, saleIds: number[]): Promise<void> {
+  const [businessId = 0] = records.businessIds
+  const sales = await findRecords(records, 'sales', businessId, saleIds)
   const ids = new Map(sales.map(({ local_id, id }) => [local_id, id]))
   const rows = await records.query<RecordRow>(
     `select * from exchange_tokens where business_id = $1 and data->>'local_sale_id' = any($2)
         and data->>'sale_id' is null and data->>'status' = 'pending' and deleted_at is null`,
-    [sales[0]?.business_id, [...ids.keys()]],
+    [businessId, [...ids.keys()]],
   )
   const tokens = rows.map(row => toRecord<'exchange_tokens'>(row))
   const named = tokens.map(token => ({ ...token, sale_id: ids.get(String(token.local_sale_id)) }))

@@ -7,7 +7,7 @@ import { customerPayments } from './customerPayments'
 import { findDebtorConflict } from './debtors'
 import { customers, withDebts } from './debts'
 import type { Effects } from './effects'
-import { exchangeTokens, refitTokens, spendTokens } from './exchangeTokens'
+import { exchangeTokens, fitWaitingTokens, refitTokens, spendTokens } from './exchangeTokens'
 import { expenses } from './expenses'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
@@ -27,12 +27,15 @@ import { categories, paymentMethods, stickerSettings, suppliers } from './settin
 import { employees } from './staff'
 import { correctMovement, findSameMovement, moveStocks } from './stock'
 import { timecards } from './timecards'
+import { findPaidByVouchersOf, noteUnpaid } from './unpaid'
 
 /** What the server does with each kind beside storing it. */
 export const EFFECTS: Partial<Record<Kind, Effects>> = {
   sales: withDebts('sales', {
     async create(records, rows) {
       const sales = await bookSales(records, rows)
+      for (const sale of sales) await noteUnpaid(records, sale, sale.sent_by ?? sale.created_by)
+      records.postpone(fitWaitingTokens, await findPaidByVouchersOf(records, sales))
       for (const row of rows) await spendTokens(records, row, row.items)
       await bookLateTakings(records, sales)
       return sales

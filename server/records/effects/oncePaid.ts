@@ -2,6 +2,7 @@ import { sellLateVouchers } from '../../vouchers/bookVouchers'
 import { findRecords } from '../read'
 import type { RecordWriter } from '../write'
 import { fitWaitingTokens } from './exchangeTokens'
+import { findPaidByVouchersOf } from './unpaid'
 
 /**
  * What these bills have sold is good only once it is paid: the drawer, the customer or the payment method that they name has
@@ -11,5 +12,5 @@ export async function bookOncePaid(records: RecordWriter, saleIds: number[]): Pr
   const sales = await findRecords(records, 'sales', records.businessIds[0] ?? 0, saleIds)
   if (sales.length === 0) return
   await sellLateVouchers(records, sales)
-  await fitWaitingTokens(records, sales)
+  records.postpone(fitWaitingTokens, [...saleIds, ...(await findPaidByVouchersOf(records, sales))])
 }

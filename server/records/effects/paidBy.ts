@@ -15,15 +15,52 @@ export const isPaidOtherwise = (before: Fields, after: Fields) =>
 
 /** An index takes no name of any length. */
 const LONGEST_NAME = 100
-const keyOf = (method: unknown) => normalizePaymentMethod(method).slice(0, LONGEST_NAME)
+export const methodKeyOf = (method: unknown) => normalizePaymentMethod(method).slice(0, LONGEST_NAME)
 
 /** All names under which bills have a payment method. */
 const namesOf = ({ method_code, method_name, former_codes }: Fields) =>
-  [method_code, method_name, former_codes].flat().filter(Boolean).map(keyOf)
+  [method_code, method_name, former_codes].flat().filter(Boolean).map(methodKeyOf)
 
-const USUAL = USUAL_METHODS.map(({ method_code }) => keyOf(method_code))
+const USUAL = USUAL_METHODS.map(({ method_code }) => methodKeyOf(method_code))
 
 export const isVoucherMethod = (method: string) => /gift.?voucher/i.test(method)
+
+/** Those of these methods that the shop neither has nor had. */
+export async function unknownMethods(
+  records: RecordWriter,
+  businessId: number,
+  methods: string[],
+): Promise<string[]> {
+  const named = methods
+    .filter(method => !isCreditMethod(method) && !isVoucherMethod(method))
+    .map(methodKeyOf)
+    .filter(method => !USUAL.includes(method))
+  if (named.length === 0) return []
+  const rows = await records.query<{ data: Fields }>(
+    'select data from pos_v3_payment_methods where business_id = $1',
+    [businessId],
+  )
+  const known = rows.flatMap(({ data }) => namesOf(data))
+  return named.filter(method => !known.includes(method))
+}
+
+/** What pays for a bill, and may still be on its way: methods by their names, gift vouchers by their codes. */
+type Payment = 'pos_v3_payment_methods' | 'gift_vouchers'
+
+export async function awaitPayment(
+  records: RecordWriter,
+  { business_id, id }: Pick<ShopRecord, 'business_id' | 'id'>,
+  payment: Payment,
+  names: string[],
+): Promise<void> {
+  if (names.length === 0) return
+  await records.query(
+    `insert into waiting_references
+     select $1, $2, left(name, ${LONGEST_NAME}), 'sales', $3, 'payment_method' from unnest($4::text[]) name
+     on conflict do nothing`,
+    [business_id, payment, id, names],
+  )
+}
 
 /**
  * Whether the shop has, or had, each method that paid for a bill. Another till may have added one that is still on its way:
@@ -31,26 +68,11 @@ export const isVoucherMethod = (method: string) => /gift.?voucher/i.test(method)
  */
 export async function hasItsMethods(
   records: RecordWriter,
-  { business_id, id, ...bill }: Pick<ShopRecord, 'business_id' | 'id'> & Fields,
+  bill: Pick<ShopRecord, 'business_id' | 'id'> & Fields,
 ): Promise<boolean> {
-  const named = Object.keys(splitPaymentAmount(bill.payment_method, bill.total_amount))
-    .filter(method => !isCreditMethod(method) && !isVoucherMethod(method))
-    .map(keyOf)
-    .filter(method => !USUAL.includes(method))
-  if (named.length === 0) return true
-  const methods = await records.query<{ data: Fields }>(
-    'select data from pos_v3_payment_methods where business_id = $1',
-    [business_id],
-  )
-  const known = methods.flatMap(({ data }) => namesOf(data))
-  const missing = named.filter(method => !known.includes(method))
-  if (missing.length > 0)
-    await records.query(
-      `insert into waiting_references
-       select $1, 'pos_v3_payment_methods', name, 'sales', $2, 'payment_method' from unnest($3::text[]) name
-       on conflict do nothing`,
-      [business_id, id, missing],
-    )
+  const methods = Object.keys(splitPaymentAmount(bill.payment_method, bill.total_amount))
+  const missing = await unknownMethods(records, bill.business_id, methods)
+  await awaitPayment(records, bill, 'pos_v3_payment_methods', missing)
   return missing.length === 0
 }
 

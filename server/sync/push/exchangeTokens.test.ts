@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hire } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { bringing, pushingShop, type Sent, sale } from './testing'
 
@@ -156,6 +157,40 @@ test.each(madeUp)('no till takes a token for %s', async (_, send) => {
   for (const changes of send(shopping(product), product)) expect((await push(changes)).errors).toEqual([])
   for (const token of await stored('exchange_tokens'))
     expect(token).toMatchObject({ status: 'pending', sale_id: null })
+})
+
+test.each<[string, (code: string) => [terms: Sent['data'], payment?: Sent], boolean[]]>([
+  [
+    'a method that no shop list has',
+    () => [
+      { payment_method: { cash: 1, wallet: 299 } },
+      { entity: 'pos_v3_payment_method', action: 'create', local_id: 'w', data: { method_code: 'Wallet' } },
+    ],
+    [true, true],
+  ],
+  [
+    'a voucher that nobody has bought',
+    code => [
+      { payment_method: 'gift_voucher', gift_vouchers: [{ code, amount: 300 }] },
+      sale(0, 1, { total_amount: 1000, items: [], gift_voucher_sales: [{ code, amount: 1000 }] }),
+    ],
+    // An edit spends none.
+    [true, false],
+  ],
+  ['a voucher that the bill does not name', () => [{ payment_method: 'gift_voucher' }], [false, false]],
+])('goods that a cashier sells for %s have a token only once that is here', async (_, paying, once) => {
+  const { push, stored, addProduct, server, owner, businessId, branchId } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: 1000 })
+  const [terms, payment] = paying(made.body.vouchers[0].code)
+  const { bill, line } = shopping(await addProduct())
+  const [bought, edited] = [bill({ ...terms, payments: [] }), bill()]
+  const good = async () => (await stored('exchange_tokens')).map(({ sale_id }) => Boolean(sale_id))
+  await push([bought, tokenFor(bought, line), edited, tokenFor(edited, line)], { by })
+  await push([edit(edited, { ...terms, payments: [] })], { by })
+  expect(await good()).toEqual([false, false])
+  if (payment) await push([payment], { by })
+  expect(await good()).toEqual(once)
 })
 
 test.each([
