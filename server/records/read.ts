@@ -1,4 +1,10 @@
-import { KINDS, type Kind, type KindRecords, type RecordBase } from '../../common/records/kinds'
+import {
+  KINDS,
+  type Kind,
+  type KindRecords,
+  type RecordBase,
+  type ShopRecord,
+} from '../../common/records/kinds'
 import { oneOf, prepared, type Queries } from '../database/database'
 
 /** A row of the table `records`. */
@@ -79,6 +85,34 @@ export async function findRecords<K extends Kind>(
     [businessId, ids],
   )
   return rows.map(row => toRecord<K>(row))
+}
+
+/** Long lists that a transaction has read, each with the number of the last change in it. */
+export type Known = Map<string, { rows: Map<number, ShopRecord>; lastNo: number }>
+
+/**
+ * All records of which this is true, deleted or not. Each of many changes asks for them, so that a transaction reads again only
+ * what it has changed since: a record that ceases to belong to them must be forgotten.
+ */
+export async function readKnown(
+  queries: Queries & { known?: Known },
+  kind: Kind,
+  condition: string,
+  params: readonly unknown[],
+): Promise<ShopRecord[]> {
+  const key = JSON.stringify([kind, condition, params])
+  const known = queries.known?.get(key) ?? { rows: new Map(), lastNo: -1 }
+  queries.known?.set(key, known)
+  const rows = await queries.query<RecordRow & { change_no: number }>(
+    `select ${RECORD_COLUMNS}, change_no from ${tableOf(kind)}
+      where ${condition} ${known.lastNo < 0 ? '' : `and change_no > ${known.lastNo}`}`,
+    [...params],
+  )
+  for (const row of rows) {
+    known.rows.set(row.id, toRecord<'sales'>(row))
+    known.lastNo = Math.max(known.lastNo, row.change_no)
+  }
+  return [...known.rows.values()]
 }
 
 /** The undeleted records of a business, oldest first, whose fields equal those of `match`. For kinds of few records. */

@@ -8,7 +8,7 @@ import {
 import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
 import { type Reads, readAhead } from '../database/readAhead'
 import { comparedLineOf } from './fingerprints'
-import { findRecord, type RecordRow, tableOf, toRecord } from './read'
+import { findRecord, type Known, type RecordRow, tableOf, toRecord } from './read'
 import { without } from './without'
 
 /** Everybody who waits for changes listens here; each message is `<business id>:<last change number>`. */
@@ -135,8 +135,7 @@ export class RecordWriter implements Transaction {
   readonly businessIds: number[]
   /** Some records wait for others, which they name by a local id only (`localIds.ts`). */
   hasWaiting = false
-  /** Long lists that were read, with the number of the last change in them. */
-  readonly known = new Map<string, { rows: Map<number, ShopRecord>; lastNo: number }>()
+  readonly known: Known = new Map()
   private readonly written = new Set<number>()
   private readonly postponed = new Map<
     (records: RecordWriter, ids: number[]) => Promise<unknown>,

@@ -7,12 +7,12 @@ import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
 import { returnCounter } from '../../../common/sale/returnValue'
 import { readStoredJson } from '../../../common/text/storedJson'
-import { type RecordRow, toRecord } from '../read'
+import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
-import { editedAndReturned, returnsUpTo } from './returns'
+import { editedAndReturned, OF_SALE, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paymentsOf } from './sales'
 import { noteUnpaid } from './unpaid'
 
@@ -180,11 +180,8 @@ type Part = 'sale_items' | 'sale_payments'
 
 /** With those that an earlier edit removed. */
 async function partsOf(records: RecordWriter, kind: Part, sale: ShopRecord): Promise<ShopRecord[]> {
-  const rows = await records.query<RecordRow>(
-    `select * from ${kind} where business_id = $1 and data->>'sale_id' = $2 order by id`,
-    [sale.business_id, String(sale.id)],
-  )
-  return rows.map(row => toRecord<'sale_items'>(row))
+  const parts = await readKnown(records, kind, OF_SALE, [sale.business_id, String(sale.id)])
+  return parts.sort((a, b) => a.id - b.id)
 }
 
 async function deleteParts(records: RecordWriter, kind: Part, parts: ShopRecord[]): Promise<void> {

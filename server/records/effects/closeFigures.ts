@@ -7,7 +7,7 @@ import { type RegisterFigures, summarizeRegister } from '../../../common/registe
 import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { getApiDateTimeMs } from '../../../common/time/time'
-import { RECORD_COLUMNS, type RecordRow, toRecord } from '../read'
+import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 
@@ -17,10 +17,7 @@ export const timeOrNone = (time: unknown) => (time === 'null' || time === '' ? n
 export const isClosed = (register: ShopRecord | Fields) =>
   register.status === 'closed' || Boolean(timeOrNone(register.closed_at))
 
-/**
- * What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. Each of many late changes
- * asks for it, so that a transaction reads again only what it has changed since. Nothing leaves its drawer.
- */
+/** What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. Nothing leaves its drawer. */
 export async function readTakings(
   records: RecordWriter,
   kind: 'sales' | 'customer_payments' | 'expenses',
@@ -30,20 +27,12 @@ export async function readTakings(
   // The opening has the time of its till, whose clock may run ahead of that of the bills.
   const fromMs = Math.max(0, getApiDateTimeMs(from) || getApiDateTimeMs(opened_at) - DAY_MS)
   const number = plainText(register_number)
-  const key = JSON.stringify([kind, business_id, branch_id, number, fromMs])
-  const known = records.known.get(key) ?? { rows: new Map(), lastNo: -1 }
-  records.known.set(key, known)
-  const rows = await records.query<RecordRow & { change_no: number }>(
-    `select ${RECORD_COLUMNS}, change_no from ${kind}
-      where business_id = $1 and branch_id = $2 and created_at >= $3
-        and lower(data->>'cash_register_id') = $4 ${known.lastNo < 0 ? '' : `and change_no > ${known.lastNo}`}`,
+  return readKnown(
+    records,
+    kind,
+    `business_id = $1 and branch_id = $2 and created_at >= $3 and lower(data->>'cash_register_id') = $4`,
     [business_id, branch_id, new Date(fromMs), number],
   )
-  for (const row of rows) {
-    known.rows.set(row.id, toRecord<'sales'>(row))
-    known.lastNo = Math.max(known.lastNo, row.change_no)
-  }
-  return [...known.rows.values()]
 }
 
 export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = []): boolean {

@@ -32,8 +32,9 @@ const findToken: NonNullable<Effects['find']> = async (records, { token_id, toke
   (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
 
 /** A bill with all by which a token for its goods is judged. */
-async function readSoldBill(records: RecordWriter, businessId: number, saleId: unknown) {
-  const sale = isServerId(saleId) && (await findRecord(records, 'sales', businessId, Number(saleId)))
+async function readSoldBill(records: RecordWriter, businessId: number, saleId: unknown, known?: ShopRecord) {
+  const sale =
+    known ?? (isServerId(saleId) && (await findRecord(records, 'sales', businessId, Number(saleId))))
   if (!sale) return undefined
   const isSold =
     isReportableSale(sale) &&
@@ -110,6 +111,7 @@ export async function refitTokens(records: RecordWriter, sale: ShopRecord): Prom
   await fitAndWait(
     records,
     rows.map(row => toRecord<'exchange_tokens'>(row)),
+    sale,
   )
 }
 
@@ -133,16 +135,22 @@ const fitNamed = async (records: RecordWriter, ids: number[]) =>
   fitAndWait(records, await findRecords(records, 'exchange_tokens', records.businessIds[0] ?? 0, ids))
 
 /** Each bill is read once for all of its tokens. */
-async function fitAndWait(records: RecordWriter, tokens: readonly ShopRecord[]): Promise<void> {
+async function fitAndWait(
+  records: RecordWriter,
+  tokens: readonly ShopRecord[],
+  sale?: ShopRecord,
+): Promise<void> {
   for (const saleId of new Set(tokens.map(token => token.sale_id))) {
     const ofBill = tokens.filter(token => token.sale_id === saleId)
     const [{ business_id } = { business_id: 0 }] = ofBill
-    const bill = await readSoldBill(records, business_id, saleId)
+    const bill = await readSoldBill(records, business_id, saleId, sale)
     const updates = ofBill.map(record => ({
       record,
       changes: { sale_id: saleId, ...fitToBill(record, bill) },
     }))
     const fitted = await records.updateAll('exchange_tokens', updates)
+    // They are no longer among those of their bill.
+    if (fitted.some(token => !token.sale_id)) records.known.clear()
     if (bill) await markExchanged(records, fitted, bill.lines)
     await awaitReferences(
       records,

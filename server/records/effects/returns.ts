@@ -24,7 +24,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
-import { findRecord, type RecordRow, toRecord } from '../read'
+import { findRecord, readKnown } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Conflict, Effects, Fields, Place } from './effects'
 import { findAlike } from './find'
@@ -50,17 +50,17 @@ async function linesOfNumber(records: RecordWriter, place: Place, sale_number: u
   return (await Promise.all(sales.map(sale => linesOfSale(records, sale.business_id, sale.id)))).flat()
 }
 
+/** Parts of a bill never go over to another one. */
+export const OF_SALE = `business_id = $1 and data->>'sale_id' = $2`
+
 export async function linesOfSale(
   records: Queries,
   businessId: number,
   saleId: unknown,
   which: 'standing' | 'replaced' = 'standing',
 ): Promise<ShopRecord[]> {
-  const rows = await records.query<RecordRow>(
-    `select * from sale_items where business_id = $1 and data->>'sale_id' = $2 and (deleted_at is null) = $3`,
-    [businessId, String(saleId), which === 'standing'],
-  )
-  return rows.map(row => toRecord<'sale_items'>(row))
+  const lines = await readKnown(records, 'sale_items', OF_SALE, [businessId, String(saleId)])
+  return lines.filter(({ deleted_at }) => !deleted_at === (which === 'standing'))
 }
 
 /** Refunded lines name their refund and the line that was sold; until both are here, the device keeps them. */
@@ -100,13 +100,13 @@ type Reference = Pick<ShopRecord, 'business_id' | 'id'>
 
 /** What had been refunded of a bill once this record was stored. */
 async function refundsUpTo(records: Queries, last: Reference, saleId: unknown): Promise<EarlierReturn[]> {
-  const rows = await records.query<{ id: number; data: Fields }>(
-    `select item.id, item.data from sale_items line
-       join refund_items item on item.business_id = $1 and item.data->>'sale_item_id' = line.id::text
-      where line.business_id = $1 and line.data->>'sale_id' = $2 and item.deleted_at is null and item.id <= $3`,
-    [last.business_id, String(saleId), last.id],
+  const refunds = await readKnown(
+    records,
+    'refund_items',
+    `business_id = $1 and data->>'sale_item_id' in (select id::text from sale_items where ${OF_SALE})`,
+    [last.business_id, String(saleId)],
   )
-  return rows.map(({ id, data }) => ({ ...data, id }))
+  return refunds.filter(({ id, deleted_at }) => !deleted_at && id <= last.id)
 }
 
 export const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
@@ -120,12 +120,8 @@ const askedCentsOf = (token: Fields) =>
 
 /** The exchange tokens of a bill once this record was stored. */
 async function tokensUpTo(queries: Queries, last: Reference, saleId: unknown): Promise<Fields[]> {
-  const rows = await queries.query<{ id: number; data: Fields }>(
-    `select id, data from exchange_tokens
-      where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null and id <= $3`,
-    [last.business_id, String(saleId), last.id],
-  )
-  return rows.map(({ id, data }) => ({ ...data, id }))
+  const tokens = await readKnown(queries, 'exchange_tokens', OF_SALE, [last.business_id, String(saleId)])
+  return tokens.filter(({ id, deleted_at }) => !deleted_at && id <= last.id)
 }
 
 /** What had come back of a bill once this record was stored, also of lines that an edit has replaced since. */
@@ -144,7 +140,10 @@ export type Goods = Awaited<ReturnType<typeof readGoods>>
 const priceOf = (line: ShopRecord) => lineValueCents(line) / soldQuantityOf(line)
 
 /** Where no line is named, the dearest come back first: one piece of several prices pays for one exchange. */
-const byPrice = (lines: ShopRecord[]) => [...lines].sort((a, b) => priceOf(b) - priceOf(a))
+function byPrice(lines: ShopRecord[]): ShopRecord[] {
+  const prices = new Map(lines.map(line => [line, priceOf(line)]))
+  return [...prices].sort(([, a], [, b]) => b - a).map(([line]) => line)
+}
 
 /** The lines of a bill and all that came back of it, each with its id: read once for all tokens of the bill. */
 export async function readGoods(records: Queries, business_id: number, saleId: unknown, order = byPrice) {
@@ -251,6 +250,7 @@ export const ROUNDED_CENTS = 100
 export function returnedCents(token: Goods['tokens'][number], before: Goods): number {
   const worthOf = (back: Sums) =>
     sumOf(before.counter.count(back), ({ line, returned }) => {
+      if (returned <= 0) return 0
       const sold = soldQuantityOf(line)
       return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, returned)))
     })
