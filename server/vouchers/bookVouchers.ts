@@ -13,14 +13,7 @@ import { hasDebtor } from '../records/effects/debtors'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
 import { hasItsMethods, isVoucherMethod } from '../records/effects/paidBy'
-import {
-  type Goods,
-  goodsBefore,
-  linesOfSale,
-  ROUNDED_CENTS,
-  readGoods,
-  returnedCents,
-} from '../records/effects/returns'
+import { type Goods, linesOfSale, ROUNDED_CENTS, readGoods, returnedCents } from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
@@ -196,7 +189,8 @@ export async function readTokens(
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
     const sold = goods.get(token.sale_id) ?? (await readGoods(records, businessId, token.sale_id))
     goods.set(token.sale_id, sold)
-    const back = returnedCents(sold.inShort(token), goodsBefore(sold, token.id))
+    sold.returned.goBefore(token.id)
+    const back = returnedCents(sold.inShort(token), sold)
     const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
     spent.set(String(token.token_id), { token, paidCents })
   }

@@ -64,23 +64,19 @@ type SoldBill = NonNullable<Awaited<ReturnType<typeof readSoldBill>>>
 function fitToBill(token: Fields, bill: SoldBill | undefined): Fields {
   if (!bill) return { sale_id: null }
   const waiting = { sale_id: null, local_sale_id: bill.sale.local_id }
-  bill.tokens = bill.tokens.filter(({ id }) => id !== token.id)
+  const { returned, soldCents } = bill
+  returned.remove(token.id)
   if (!bill.isSold) return waiting
   const own = bill.inShort(token)
-  const { amount, exchange_value, paid_amount, askedCents: asked } = own
+  const { askedCents: asked } = own
   // What is worth nothing needs no look at all that came back.
   const isWorthIt = asked <= ROUNDED_CENTS || asked <= returnedCents(own, bill) + ROUNDED_CENTS
-  if (!isWorthIt || !isWithinBill(asked, bill)) return waiting
-  bill.tokens.push(own)
+  // The goods of a bill come back once, also where an edit has given them another name since.
+  const isWithinBill = returned.givenCents + asked <= soldCents + ROUNDED_CENTS
+  if (!isWorthIt || !isWithinBill) return waiting
+  returned.add(own)
+  const { amount, exchange_value, paid_amount } = token
   return { ...paidFor(bill, { asked, told: readCents(paid_amount ?? amount ?? exchange_value) }) }
-}
-
-/** The goods of a bill come back once, also where an edit has given them another name since. */
-function isWithinBill(asked: number, { soldCents, refunds, tokens: all }: SoldBill): boolean {
-  const tokens = all.filter(({ status }) => status !== 'cancelled')
-  const earlier =
-    worthOf(refunds) + sumOf(tokens, ({ amount, exchange_value }) => readCents(amount ?? exchange_value))
-  return earlier + asked <= soldCents + ROUNDED_CENTS * (tokens.length + refunds.length + 1)
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */

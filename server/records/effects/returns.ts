@@ -145,47 +145,84 @@ function byPrice(lines: ShopRecord[]): ShopRecord[] {
   return [...prices].sort(([, a], [, b]) => b - a).map(([line]) => line)
 }
 
-/** The lines of a bill and all that came back of it, each with its id: read once for all tokens of the bill. */
+/** What came back of a bill at once: by one line of a refund, or for a token. */
+interface Return {
+  id: unknown
+  back: Sums
+  /** What a token asks for it. What a refund does is read from the lines. */
+  askedCents: number
+  /** What was given for it, less what tills may have rounded. */
+  givenCents: number
+  isRefund?: boolean
+}
+
+/** The lines of a bill and all that came back of it: read once for all tokens of the bill. */
 export async function readGoods(records: Queries, business_id: number, saleId: unknown, order = byPrice) {
   const latest = { business_id, id: Number.MAX_SAFE_INTEGER }
   const lines = await linesOfSale(records, business_id, saleId)
   const counter = returnCounter(order(lines))
-  const inShort = (token: Fields): Fields & { askedCents: number; back: Sums } => ({
-    ...token,
-    askedCents: askedCentsOf(token),
+  const inShort = (token: Fields): Return => ({
+    id: token.id,
     back: counter.sumUp(productsOf(token)),
+    askedCents: askedCentsOf(token),
+    givenCents:
+      token.status === 'cancelled' ? 0 : readCents(token.amount ?? token.exchange_value) - ROUNDED_CENTS,
   })
-  const refunds = await refundsUpTo(records, latest, saleId)
-  return {
-    ...{ lines, counter, inShort, sumRefunds: carriedSums(), sumAll: carriedSums() },
-    refunds: refunds.map(one => ({ ...one, back: counter.sumUp([one]) })),
-    tokens: (await tokensUpTo(records, latest, saleId)).map(inShort),
+  const refunds = (await refundsUpTo(records, latest, saleId)).map(
+    (one): Return => ({
+      ...{ id: one.id, back: counter.sumUp([one]), isRefund: true },
+      ...{ askedCents: 0, givenCents: Math.max(0, readCents(one.line_total)) - ROUNDED_CENTS },
+    }),
+  )
+  const tokens = (await tokensUpTo(records, latest, saleId)).map(inShort)
+  return { lines, counter, inShort, returned: new Returned([...refunds, ...tokens]) }
+}
+
+/** Its sums follow each change: a bill may have many tokens, and each of them thousands of goods. */
+class Returned {
+  readonly sums: Sums = new Map()
+  readonly refundSums: Sums = new Map()
+  askedCents = 0
+  givenCents = 0
+  private readonly counted = new Set<Return>()
+  private readonly all: Map<unknown, Return>
+
+  constructor(all: readonly Return[]) {
+    this.all = new Map(all.map(one => [one.id, one]))
+    for (const one of all) this.count(one)
+  }
+
+  /** From now on only what had come back before the refund or token of that id. */
+  goBefore(id: number): void {
+    for (const one of this.all.values()) this.count(one, Number(one.id) < id)
+  }
+
+  remove(id: unknown): void {
+    const one = this.all.get(id)
+    if (one) this.count(one, false)
+  }
+
+  add(one: Return): void {
+    this.all.set(one.id, one)
+    this.count(one)
+  }
+
+  private count(one: Return, isIn = true): void {
+    if (this.counted.has(one) === isIn) return
+    if (isIn) this.counted.add(one)
+    else this.counted.delete(one)
+    const times = isIn ? 1 : -1
+    addTo(this.sums, one.back, times)
+    if (one.isRefund) addTo(this.refundSums, one.back, times)
+    this.askedCents += times * one.askedCents
+    this.givenCents += times * one.givenCents
   }
 }
 
-/** Each sum goes on from the one before: a bill may have many tokens, and each of them thousands of goods. */
-function carriedSums() {
-  const sums: Sums = new Map()
-  let counted = new Set<Sums>()
-  return (returns: readonly Sums[]) => {
-    const wanted = new Set(returns)
-    for (const one of [...counted, ...wanted]) {
-      const times = Number(wanted.has(one)) - Number(counted.has(one))
-      if (times !== 0)
-        for (const [takers, quantity] of one) sums.set(takers, (sums.get(takers) ?? 0) + times * quantity)
-    }
-    counted = wanted
-    return sums
-  }
+function addTo(sums: Sums, back: Sums, times = 1): Sums {
+  for (const [takers, quantity] of back) sums.set(takers, (sums.get(takers) ?? 0) + times * quantity)
+  return sums
 }
-
-/** With what had come back before the refund or token of that id. */
-export function goodsBefore(goods: Goods, id: number): Goods {
-  const isEarlier = (one: Fields) => Number(one.id) < id
-  return { ...goods, refunds: goods.refunds.filter(isEarlier), tokens: goods.tokens.filter(isEarlier) }
-}
-
-const returnsOf = ({ refunds, tokens }: Goods) => [...refunds, ...tokens].map(({ back }) => back)
 
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
   `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
@@ -224,14 +261,15 @@ function findOverReturn(
   created: ShopRecord,
   goods: readonly EarlierReturn[],
 ): Conflict | undefined {
-  const { sale, counter } = bill
+  const { sale, counter, returned } = bill
   if (goods.some(bill.isReplaced))
     return { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
-  counter.count(bill.sumAll([...returnsOf(goodsBefore(bill, created.id)), counter.sumUp(goods)]))
+  returned.goBefore(created.id)
+  counter.count(addTo(new Map(returned.sums), counter.sumUp(goods)))
   for (const one of goods) {
-    const { line, returned } = counter.soldAs(one) ?? {}
+    const { line, returned: quantity } = counter.soldAs(one) ?? {}
     const sold = line ? soldQuantityOf(line) : 0
-    const back = moveStock(returned ?? readNumber(one.quantity) ?? 0, 0)
+    const back = moveStock(quantity ?? readNumber(one.quantity) ?? 0, 0)
     if (back <= sold + QUANTITY_ROUNDING) continue
     return {
       stored: { sale_item_id: line?.id, quantity: sold },
@@ -247,20 +285,17 @@ function findOverReturn(
 export const ROUNDED_CENTS = 100
 
 /** What the goods of a token cost on their bill, as far as what came back before has not asked for it. */
-export function returnedCents(token: Goods['tokens'][number], before: Goods): number {
-  const worthOf = (back: Sums) =>
-    sumOf(before.counter.count(back), ({ line, returned }) => {
-      if (returned <= 0) return 0
+export function returnedCents({ back }: Return, { counter, returned }: Goods): number {
+  const worthOf = (sums: Sums) =>
+    sumOf(counter.count(sums), ({ line, returned: quantity }) => {
+      if (quantity <= 0) return 0
       const sold = soldQuantityOf(line)
-      return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, returned)))
+      return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, quantity)))
     })
-  const { refunds, tokens, sumRefunds, sumAll } = before
-  const others = returnsOf(before)
   // The cheap one of two equal goods has asked for less than the dearest.
-  const asked =
-    worthOf(sumRefunds(refunds.map(({ back }) => back))) + sumOf(tokens, ({ askedCents }) => askedCents)
-  const spent = Math.min(worthOf(sumAll(others)), asked)
-  return Math.min(worthOf(token.back), worthOf(sumAll([...others, token.back])) - spent)
+  const asked = worthOf(returned.refundSums) + returned.askedCents
+  const spent = Math.min(worthOf(returned.sums), asked)
+  return Math.min(worthOf(back), worthOf(addTo(new Map(returned.sums), back)) - spent)
 }
 
 export const refundItems: Effects = {

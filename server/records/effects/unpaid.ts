@@ -53,8 +53,8 @@ export async function noteUnpaid(
 /** What has not been paid of a bill so far. */
 export async function readUnpaidCents(records: RecordWriter, sale: ShopRecord): Promise<number> {
   const parts = Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
-  const waiting = await records.query<{ refers_to: string; local_id: string }>(
-    `select refers_to, local_id from waiting_references
+  const waiting = await records.query<{ local_id: string }>(
+    `select local_id from waiting_references
       where business_id = $1 and id = $2 and refers_to in ('pos_v3_payment_methods', 'gift_vouchers')
         and local_id = any($3)`,
     [sale.business_id, sale.id, [NO_CODE, ...parts.map(([method]) => methodKeyOf(method))]],
