@@ -1,3 +1,4 @@
+import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
@@ -15,12 +16,23 @@ import { ROUNDED_CENTS } from './returns'
 
 type Bill = Parameters<typeof unpaidCents>[1]
 
-/** Stands for the vouchers of a bill that names none. */
+/** Stands for what no voucher has paid of a bill and nobody owes. */
 const NO_CODE = ''
 
 const codesOf = (bill: Fields) => voucherMovesOf(bill).flatMap(({ code, sold }) => (sold ? [] : code))
 
-async function unpaidByVouchers(records: RecordWriter, bill: Bill): Promise<number> {
+const partsOf = (bill: Fields) => Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
+
+/** What a bill puts on credit and adds to no debt. */
+function owedByNobody(bill: Fields): number {
+  const onCredit = sumOf(partsOf(bill), ([method, amount]) =>
+    isCreditMethod(method) ? readCents(amount) : 0,
+  )
+  return Math.max(0, onCredit - creditCentsOf(bill))
+}
+
+/** What its vouchers have not paid, and nobody owes, of what the bill puts on them and on credit. */
+async function missingCents(records: RecordWriter, bill: Bill): Promise<number> {
   const found = await findVouchersByCode(records, bill.business_id, codesOf(bill))
   const spent = found.filter(voucher => voucher.booked_sales.includes(String(bill.local_id)))
   return unpaidCents(records, bill, new Map(spent.map(one => [compactVoucherCode(one.code), one])))
@@ -37,12 +49,12 @@ export async function noteUnpaid(
   senderId: unknown,
   before: Fields = {},
 ): Promise<void> {
+  if (readCents(bill.total_amount) <= 0) return
   const earlier = splitPaymentAmount(before.payment_method, before.total_amount)
-  const added = Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount)).flatMap(
-    ([method, amount]) => (amount > (earlier[method] ?? 0) ? method : []),
-  )
+  const added = partsOf(bill).flatMap(([method, amount]) => (amount > (earlier[method] ?? 0) ? method : []))
   const missing = await unknownMethods(records, bill.business_id, added)
-  const isShort = added.some(isVoucherMethod) && (await unpaidByVouchers(records, bill)) > ROUNDED_CENTS
+  const mayBeShort = added.some(isVoucherMethod) || owedByNobody(bill) > owedByNobody(before) + ROUNDED_CENTS
+  const isShort = mayBeShort && (await missingCents(records, bill)) > ROUNDED_CENTS
   if (missing.length === 0 && !isShort) return
   const sender = await findMemberById(records, Number(senderId) || 0, bill.business_id)
   if (isFullRole(sender?.role)) return
@@ -52,7 +64,7 @@ export async function noteUnpaid(
 
 /** What has not been paid of a bill so far. */
 export async function readUnpaidCents(records: RecordWriter, sale: ShopRecord): Promise<number> {
-  const parts = Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
+  const parts = partsOf(sale)
   const waiting = await records.query<{ local_id: string }>(
     `select local_id from waiting_references
       where business_id = $1 and id = $2 and refers_to in ('pos_v3_payment_methods', 'gift_vouchers')
@@ -62,7 +74,7 @@ export async function readUnpaidCents(records: RecordWriter, sale: ShopRecord): 
   const names = waiting.map(({ local_id }) => local_id)
   return (
     sumOf(parts, ([method, amount]) => (names.includes(methodKeyOf(method)) ? readCents(amount) : 0)) +
-    (names.includes(NO_CODE) ? await unpaidByVouchers(records, sale) : 0)
+    (names.includes(NO_CODE) ? await missingCents(records, sale) : 0)
   )
 }
 

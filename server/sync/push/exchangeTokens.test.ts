@@ -178,16 +178,24 @@ test.each<[string, (code: string) => [terms: Sent['data'], payment?: Sent], bool
     [true, false],
   ],
   ['a voucher that the bill does not name', () => [{ payment_method: 'gift_voucher' }], [false, false]],
+  [
+    'a debt that is hardly booked',
+    () => [{ payment_method: 'credit_sale', payments: [{ method: 'credit_sale', amount: 1 }] }],
+    [false, false],
+  ],
 ])('goods that a cashier sells for %s have a token only once that is here', async (_, paying, once) => {
   const { push, stored, addProduct, server, owner, businessId, branchId } = await pushingShop()
   const by = await hire(server, businessId, branchId, 'cashier')
   const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: 1000 })
   const [terms, payment] = paying(made.body.vouchers[0].code)
   const { bill, line } = shopping(await addProduct())
-  const [bought, edited] = [bill({ ...terms, payments: [] }), bill()]
+  const customer_phone = '077 123 4567'
+  await push([{ entity: 'customer', action: 'create', local_id: 'asha', data: { phone: customer_phone } }])
+  const paid = { payments: [], customer_phone, ...terms }
+  const [bought, edited] = [bill(paid), bill()]
   const good = async () => (await stored('exchange_tokens')).map(({ sale_id }) => Boolean(sale_id))
   await push([bought, tokenFor(bought, line), edited, tokenFor(edited, line)], { by })
-  await push([edit(edited, { ...terms, payments: [] })], { by })
+  await push([edit(edited, paid)], { by })
   expect(await good()).toEqual([false, false])
   if (payment) await push([payment], { by })
   expect(await good()).toEqual(once)
