@@ -2,7 +2,7 @@ import { readCents } from '../../../common/money'
 import { endKeyOf, readCashEntries } from '../../../common/register/registerCash'
 import { recordReferencesRegister } from '../../../common/register/registers'
 import type { SalePayment } from '../../../common/sale/records'
-import { nowIsoUtc } from '../../../common/time/time'
+import { getApiDateTimeMs, nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { addMovement, moveMoney, readRegisters } from './cashMovements'
@@ -30,11 +30,19 @@ export async function endPartPayments(
     if (ender && ender !== taker) {
       if (taker) await listPart(tx, taker, part)
       await moveMoney(tx, ender, [end.method, -readCents(end.amount)], end)
-    } else if (taker && (part.was_held || isListed(taker, part.local_id)))
-      // A close elsewhere may have found it still on hold.
-      await addMovement(tx, taker, 'ended_parts', end)
+    } else if (taker && (part.was_held || isListed(taker, part.local_id) || tookLong(part, endedAt))) {
+      await listPart(tx, taker, part)
+      const register = await readRegister(tx, taker)
+      if (register) await addMovement(tx, register, 'ended_parts', end)
+    }
   }
 }
+
+const SOON_MS = 60_000
+
+/** Another till may have counted and closed the drawer between the two. */
+const tookLong = ({ created_at }: PartPayment, endedAt: string) =>
+  getApiDateTimeMs(endedAt) - getApiDateTimeMs(created_at) > SOON_MS
 
 function listPart(tx: WriteTransaction, taker: RegisterSession, part: PartPayment): Promise<void> {
   const entry = partEntryOf(part)

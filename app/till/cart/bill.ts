@@ -104,7 +104,10 @@ export function computeBillTotals(bill: Bill): BillTotals {
     totalCents,
     paidCents,
     remainingCents: Math.max(0, totalCents - paidCents),
-    surplusCents: Math.max(0, paidCents - ofVouchers - Math.max(0, totalCents - ofVouchers)),
+    surplusCents: Math.max(
+      0,
+      paidCents - ofVouchers - Math.max(Math.min(0, totalCents), totalCents - ofVouchers),
+    ),
   }
 }
 

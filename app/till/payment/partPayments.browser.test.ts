@@ -137,3 +137,22 @@ test('a drawer knows what it has taken for a held bill that another till has jus
   await pay(till, 'cash')
   await expect.poll(expected).toEqual({ 1000: [1100, 0], 500: [700, 0] })
 })
+
+test('a drawer keeps when a part payment came whose bill ended much later: it may have been counted between', async () => {
+  const till = await openTill()
+  const session = await openRegister({ openingCash: 1000 })
+  till.setState({ register: { isOpen: true, session } })
+  changeBill(till, bill => putOnTop(bill, lineAtQuantity(productLine(soap, null), 3)))
+  await pay(till, 'cash', '100')
+  const created_at = new Date(Date.now() - 120_000).toISOString()
+  changeBill(till, bill => ({
+    ...bill,
+    partialPayments: bill.partialPayments.map(payment => ({ ...payment, created_at })),
+  }))
+  await pay(till, 'cash')
+  const part = { amount: 100, method: 'cash' }
+  await expect
+    .poll(getRegisterHistory)
+    .toMatchObject([{ cash_ins: [{ ...part, created_at }], ended_parts: [part] }])
+  expect(await expected()).toEqual({ 1000: [1300, 0] })
+})

@@ -36,11 +36,13 @@ export async function unknownMethods(
     .map(methodKeyOf)
     .filter(method => !USUAL.includes(method))
   if (named.length === 0) return []
-  const rows = await records.query<{ data: Fields }>(
-    'select data from pos_v3_payment_methods where business_id = $1',
+  const rows = await records.query<Fields>(
+    `select data->'method_code' as method_code, data->'method_name' as method_name,
+            data->'former_codes' as former_codes
+       from pos_v3_payment_methods where business_id = $1`,
     [businessId],
   )
-  const known = rows.flatMap(({ data }) => namesOf(data))
+  const known = rows.flatMap(namesOf)
   return named.filter(method => !known.includes(method))
 }
 
