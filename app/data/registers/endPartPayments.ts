@@ -38,7 +38,8 @@ export async function endPartPayments(
   }
 }
 
-const SOON_MS = 60_000
+/** Most bills that are paid in parts are finished by then, and leave no trace in their drawer. */
+export const SOON_MS = 20_000
 
 /** Another till may have counted and closed the drawer between the two. */
 const tookLong = ({ created_at }: PartPayment, endedAt: string) =>
@@ -52,10 +53,11 @@ function listPart(tx: WriteTransaction, taker: RegisterSession, part: PartPaymen
 const isListed = ({ cash_ins, other_takings }: RegisterSession, key: string) =>
   [cash_ins, other_takings].flatMap(readCashEntries).some(({ local_id }) => local_id === key)
 
-/** Whoever closes another drawer, now or earlier, can't know what it has taken for a bill that stands only here. */
-export async function tellOtherDrawers(
+/** Whoever closes a drawer elsewhere, now or earlier, can't know what it has taken for a bill that stands only here. */
+export async function tellDrawers(
   payments: readonly SalePayment[],
-  own: RegisterSession | null,
+  /** Needs no word yet: most bills are finished soon. */
+  but: RegisterSession | null,
 ): Promise<void> {
   const parts = payments.filter(isPartPayment)
   if (parts.length === 0) return
@@ -64,7 +66,7 @@ export async function tellOtherDrawers(
     ['tables', 'outbox'],
     async tx => {
       const registers = await readRegisters(tx, context)
-      for (const part of parts.filter(({ register_number }) => register_number !== own?.register_number)) {
+      for (const part of parts.filter(({ register_number }) => register_number !== but?.register_number)) {
         const taker = registers.find(register => recordReferencesRegister({ ...part }, register))
         if (taker && !isListed(taker, part.local_id)) await listPart(tx, taker, part)
       }

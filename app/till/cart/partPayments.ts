@@ -1,5 +1,5 @@
 import type { SalePayment } from '../../../common/sale/records'
-import { givePartPaymentsBack } from '../../data/registers/endPartPayments'
+import { givePartPaymentsBack, SOON_MS, tellDrawers } from '../../data/registers/endPartPayments'
 import { takenIn } from '../../data/registers/partPayments'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { changeBill, type Till } from '../screen/tillStore'
@@ -9,6 +9,14 @@ export function takeParts(till: Till, payments: readonly SalePayment[]): void {
   const { register, bill } = till.getState()
   const partialPayments = takenIn(register.session, payments, bill.editingSale)
   changeBill(till, latest => ({ ...latest, partialPayments }))
+  setTimeout(tellStanding, SOON_MS, till)
+}
+
+/** Whoever closes the drawer at another till must know what lies there for a bill that is still not finished. */
+function tellStanding(till: Till): void {
+  tellDrawers(till.getState().bill.partialPayments, null).catch(error =>
+    logCaughtError('A drawer lacks a part payment until its bill is finished', error),
+  )
 }
 
 /** Out of the drawer of this till, whichever has taken them. */

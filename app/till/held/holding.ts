@@ -1,7 +1,7 @@
 import { readCents, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { closeHeldBill, type HeldBill, saveHeldBill } from '../../data/heldBills/heldBills'
-import { tellOtherDrawers } from '../../data/registers/endPartPayments'
+import { tellDrawers } from '../../data/registers/endPartPayments'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { type Bill, emptyBill, withLines } from '../cart/bill'
@@ -77,7 +77,7 @@ export async function retrieveHeldBill(till: Till, listed: HeldBill): Promise<bo
     if (isReplaced) till.setState({ bill: { ...toBill(held), waitingBill: replaced.waitingBill }, marks: {} })
     else bringBack(till, toBill(held))
     holdDraft(till)()
-    tellOtherDrawers(held.payments.partial_payments, till.getState().register.session).catch(error =>
+    tellDrawers(held.payments.partial_payments, till.getState().register.session).catch(error =>
       logCaughtError('A drawer lacks a part payment until its bill is finished', error),
     )
     clearSearch(till)

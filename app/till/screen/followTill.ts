@@ -1,5 +1,5 @@
 import { getCurrentSession } from '../../data/registers/currentSession'
-import { tellOtherDrawers } from '../../data/registers/endPartPayments'
+import { tellDrawers } from '../../data/registers/endPartPayments'
 import { getRecentLocalSales } from '../../data/sales/recentSales'
 import { refreshVoucherSnapshot } from '../../data/vouchers/refreshVouchers'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
@@ -101,7 +101,7 @@ function followRegister(till: Till): () => void {
       : []
     till.setState(({ feeds }) => ({ feeds: { ...feeds, lastBill } }))
     if (session?.register_number !== former.session?.register_number)
-      await tellOtherDrawers(till.getState().bill.partialPayments, session)
+      await tellDrawers(till.getState().bill.partialPayments, session)
   }
 
   async function update() {
