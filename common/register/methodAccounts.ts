@@ -16,6 +16,13 @@ export const USUAL_METHODS = [
   { method_code: 'bank_transfer', method_name: 'Bank', method_icon: '🏦' },
 ] as const
 
+/** The payment dialog offers these to every shop, whatever keys it has set up. */
+export const RARE_METHODS = [
+  { method_code: 'bank_transfer', method_name: 'Bank Transfer', method_icon: '🏦' },
+  { method_code: 'mobile_payment', method_name: 'Mobile Payment', method_icon: '📱' },
+  { method_code: 'other', method_name: 'Other', method_icon: '💰' },
+] as const
+
 /** The same on the server and on every device, so that they all mean one record. */
 export const builtInMethodId = (branchId: number, code: string) => `payment-method-${branchId}-${code}`
 

@@ -4,6 +4,7 @@ import './payment.css'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../common/money'
+import { RARE_METHODS } from '../../../common/register/methodAccounts'
 import { settle } from '../../../common/sale/newSale'
 import { applyPayments } from '../../../common/sale/payments'
 import { Button } from '../../ui/controls/Button'
@@ -36,9 +37,7 @@ const PAYMENT_DIALOG_METHODS: readonly DialogMethod[] = [
   { method_code: 'card', method_name: 'Card', method_icon: '💳' },
   { method_code: 'credit_card', method_name: 'Credit Card', method_icon: '💳' },
   CREDIT_METHOD,
-  { method_code: 'bank_transfer', method_name: 'Bank Transfer', method_icon: '🏦' },
-  { method_code: 'mobile_payment', method_name: 'Mobile Payment', method_icon: '📱' },
-  { method_code: 'other', method_name: 'Other', method_icon: '💰' },
+  ...RARE_METHODS,
 ]
 
 const money = (cents: number) => formatRupeesCompact(toRupees(cents))

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { USUAL_METHODS } from '../../../common/register/methodAccounts'
+import { RARE_METHODS, USUAL_METHODS } from '../../../common/register/methodAccounts'
 import { normalizePaymentMethod, splitPaymentAmount } from '../../../common/sale/classification'
 import type { RecordWriter } from '../write'
 import { hasDebtor } from './debtors'
@@ -21,7 +21,7 @@ export const methodKeyOf = (method: unknown) => normalizePaymentMethod(method).s
 const namesOf = ({ method_code, method_name, former_codes }: Fields) =>
   [method_code, method_name, former_codes].flat().filter(Boolean).map(methodKeyOf)
 
-const USUAL = USUAL_METHODS.map(({ method_code }) => methodKeyOf(method_code))
+const USUAL = [...USUAL_METHODS, ...RARE_METHODS].map(({ method_code }) => methodKeyOf(method_code))
 
 export const isVoucherMethod = (method: string) => /gift.?voucher/i.test(method)
 

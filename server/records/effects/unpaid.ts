@@ -11,6 +11,7 @@ import { unpaidCents } from '../../vouchers/bookVouchers'
 import { findVouchersByCode } from '../../vouchers/store'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
+import { isOfOrder } from './intoDrawers'
 import { awaitPayment, isVoucherMethod, methodKeyOf, unknownMethods } from './paidBy'
 import { ROUNDED_CENTS } from './returns'
 
@@ -49,7 +50,8 @@ export async function noteUnpaid(
   senderId: unknown,
   before: Fields = {},
 ): Promise<void> {
-  if (readCents(bill.total_amount) <= 0) return
+  // Given back to a restored server. An online order names its own way of payment, and is paid once it is completed.
+  if (readCents(bill.total_amount) <= 0 || (await isOfOrder(records, { ...bill, id: null }))) return
   const earlier = splitPaymentAmount(before.payment_method, before.total_amount)
   const added = partsOf(bill).flatMap(([method, amount]) => (amount > (earlier[method] ?? 0) ? method : []))
   const missing = await unknownMethods(records, bill.business_id, added)

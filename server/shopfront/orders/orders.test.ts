@@ -7,8 +7,8 @@ import { openOnlineShop, orderOf } from '../testing'
 async function shopWithSoap() {
   const shop = await openOnlineShop()
   const orders = async () => (await shop.manage('GET', 'orders')).body
-  const move = async (status: string) =>
-    shop.manage('PATCH', `orders/${(await orders())[0].id}/status`, { status })
+  const move = async (status: string, by = shop.owner) =>
+    shop.manage('PATCH', `orders/${(await orders())[0].id}/status`, { status }, by)
   return { ...shop, soap: await shop.show(), orders, move }
 }
 
@@ -83,9 +83,9 @@ test('the bill of a confirmed order is taken back only by somebody who may refun
 /** A confirmed order, whose soap somebody brings back for a token. */
 async function shopWithToken() {
   const shop = await shopWithSoap()
-  const { ask, soap, move, stored, push } = shop
+  const { ask, soap, move, stored, push, server, businessId, branchId } = shop
   await ask('/orders', orderOf(soap, 1))
-  await move('confirmed')
+  await move('confirmed', await hire(server, businessId, branchId, 'cashier'))
   const [bill] = await stored('sales')
   const products = [{ product_id: soap, quantity: 1, line_total: 150 }]
   const data = { token_id: 'T1', sale_id: bill?.id, amount: 150, products }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { RARE_METHODS, USUAL_METHODS } from '../../../common/register/methodAccounts'
 import { hire } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { bringing, pushingShop, type Sent, sale } from './testing'
@@ -157,6 +158,20 @@ test.each(madeUp)('no till takes a token for %s', async (_, send) => {
   for (const changes of send(shopping(product), product)) expect((await push(changes)).errors).toEqual([])
   for (const token of await stored('exchange_tokens'))
     expect(token).toMatchObject({ status: 'pending', sale_id: null })
+})
+
+test('goods that a cashier sells by whatever the till offers every shop have their token at once', async () => {
+  const { push, stored, addProduct, server, businessId, branchId } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const { bill, line } = shopping(await addProduct())
+  const methods = [...USUAL_METHODS, ...RARE_METHODS].map(({ method_code }) => method_code)
+  for (const payment_method of methods.filter(method => method !== 'credit_sale')) {
+    const bought = bill({ payment_method, payments: [] })
+    await push([bought, tokenFor(bought, line)], { by })
+  }
+  expect((await stored('exchange_tokens')).map(({ sale_id }) => typeof sale_id)).toEqual(
+    Array(methods.length - 1).fill('number'),
+  )
 })
 
 test.each<[string, (code: string) => [terms: Sent['data'], payment?: Sent], boolean[]]>([

@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react'
 import type { StoredSale } from '../../../../common/sale/records'
 import { type BillWorth, billWorth, type ReturnableLine } from '../../../../common/sale/returnValue'
 import { firstText } from '../../../../common/text/cleanText'
@@ -10,6 +11,7 @@ import { findSaleRowByAnyId } from '../../../data/sales/findSale'
 import { readEmbeddedLines } from '../../../data/sales/mergeSaleLines'
 import { asPermitted, hideVoucherCodes } from '../../../data/vouchers/hideCodes'
 import { useLive } from '../../../storage/live/useLive'
+import { fetchComingBill } from '../../../sync/service/comingBill'
 import type { ShownBill } from './billTotals'
 
 export interface BillDetail {
@@ -21,6 +23,8 @@ export interface BillDetail {
 /** The bill as the caller holds it at once, then as it is stored, whatever happens to it on any device. */
 export function useBillDetail(given: StoredSale | null | undefined, saleId: unknown) {
   const asked = [saleId, given?.local_id || given?.server_id || given?.id || given?.sale_number]
+  const fetchShown = useEffectEvent((_key: string) => void (given && fetchComingBill(given)))
+  useEffect(() => fetchShown(asked.join()), [asked.join()])
   const { data, error } = useLive([...RETURN_KINDS, ...BALANCE_KINDS], () => readDetail(given, saleId), asked)
   return {
     detail: data ?? (given ? hideVoucherCodes(asGiven(given)) : null),
