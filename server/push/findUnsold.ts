@@ -25,7 +25,7 @@ export async function findUnsold(queries: Queries, span: Span): Promise<Strays> 
   )
   const centsOf = ({ code, amount }: Fields) => (unsold.has(compactVoucherCode(code)) ? readCents(amount) : 0)
   return {
-    title: 'Paid by an unsold voucher',
+    title: 'Paid by a voucher whose sale has not come',
     taken: rows.map(row => ({ ...row, cents: sumOf(spentOn(row), centsOf) })),
   }
 }
