@@ -54,11 +54,7 @@ const isListed = ({ cash_ins, other_takings }: RegisterSession, key: string) =>
   [cash_ins, other_takings].flatMap(readCashEntries).some(({ local_id }) => local_id === key)
 
 /** Whoever closes a drawer elsewhere, now or earlier, can't know what it has taken for a bill that stands only here. */
-export async function tellDrawers(
-  payments: readonly SalePayment[],
-  /** Needs no word yet: most bills are finished soon. */
-  but: RegisterSession | null,
-): Promise<void> {
+export async function tellDrawers(payments: readonly SalePayment[]): Promise<void> {
   const parts = payments.filter(isPartPayment)
   if (parts.length === 0) return
   const context = await getCurrentUserContext()
@@ -66,7 +62,7 @@ export async function tellDrawers(
     ['tables', 'outbox'],
     async tx => {
       const registers = await readRegisters(tx, context)
-      for (const part of parts.filter(({ register_number }) => register_number !== but?.register_number)) {
+      for (const part of parts) {
         const taker = registers.find(register => recordReferencesRegister({ ...part }, register))
         if (taker && !isListed(taker, part.local_id)) await listPart(tx, taker, part)
       }

@@ -14,7 +14,7 @@ export function takeParts(till: Till, payments: readonly SalePayment[]): void {
 
 /** Whoever closes the drawer at another till must know what lies there for a bill that is still not finished. */
 function tellStanding(till: Till): void {
-  tellDrawers(till.getState().bill.partialPayments, null).catch(error =>
+  tellDrawers(till.getState().bill.partialPayments).catch(error =>
     logCaughtError('A drawer lacks a part payment until its bill is finished', error),
   )
 }

@@ -77,7 +77,7 @@ export async function retrieveHeldBill(till: Till, listed: HeldBill): Promise<bo
     if (isReplaced) till.setState({ bill: { ...toBill(held), waitingBill: replaced.waitingBill }, marks: {} })
     else bringBack(till, toBill(held))
     holdDraft(till)()
-    tellDrawers(held.payments.partial_payments, till.getState().register.session).catch(error =>
+    tellDrawers(held.payments.partial_payments).catch(error =>
       logCaughtError('A drawer lacks a part payment until its bill is finished', error),
     )
     clearSearch(till)

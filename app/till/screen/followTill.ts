@@ -101,7 +101,7 @@ function followRegister(till: Till): () => void {
       : []
     till.setState(({ feeds }) => ({ feeds: { ...feeds, lastBill } }))
     if (session?.register_number !== former.session?.register_number)
-      await tellDrawers(till.getState().bill.partialPayments, session)
+      await tellDrawers(till.getState().bill.partialPayments)
   }
 
   async function update() {
