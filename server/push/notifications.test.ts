@@ -440,7 +440,9 @@ test('what was paid by a gift voucher that nobody has sold a day later is told o
   const paid = { total_amount: 900, payment_method: 'cash', payments: [{ method: 'cash', amount: 900 }] }
   await push([sale(0, 1, { ...paid, items: [], gift_voucher_sales: [{ code: sold, amount: 900 }] })])
   for (const _ of [1, 2]) await passEvening()
-  const told = phone.messages.filter(({ title }) => String(title).startsWith('Paid by a voucher whose sale has not come'))
+  const told = phone.messages.filter(({ title }) =>
+    String(title).startsWith('Paid by a voucher whose sale has not come'),
+  )
   expect(told).toMatchObject([{ body: expect.stringMatching(/^Rs. 900 · sent by .* · Bill unsold$/) }])
 })
 
