@@ -39,7 +39,7 @@ export async function changeSale(
   await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
     await replaceLines(records, bill, items, moved_stock)
-    await spendTokens(records, bill, items)
+    await spendTokens(records, bill, items, records.time)
   }
   if (Array.isArray(fields.payments) && !isDeepStrictEqual(fields.payments, sale.payments)) {
     await deleteParts(records, 'sale_payments', await partsOf(records, 'sale_payments', sale))

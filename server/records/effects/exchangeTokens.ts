@@ -8,6 +8,7 @@ import { isBillExchangeReturnLine, lineValueCents } from '../../../common/sale/r
 import { originOfBill, originOfGoods, originOfToken, sourceOf } from '../../../common/sale/tokenOrigin'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
+import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { readTokens } from '../../vouchers/bookVouchers'
 import { awaitReferences, findByLocalIds } from '../localIds'
@@ -156,7 +157,13 @@ async function fitAndWait(
 }
 
 /** A bill that gives back the value of a token has spent it. No device's word does: the customer's paper would be refused. */
-export async function spendTokens(records: RecordWriter, bill: Fields, lines: unknown): Promise<void> {
+export async function spendTokens(
+  records: RecordWriter,
+  bill: Fields,
+  lines: unknown,
+  /** Reports count it then. A till may send its bills days later. */
+  spentAt: unknown = bill.created_at,
+): Promise<void> {
   const ids = readStoredList<Fields>(lines).flatMap(({ exchange_token_id: id, ...line }) =>
     id && (isExchangeReturn(line) || readCents(line.line_total) < 0) ? plainText(id) : [],
   )
@@ -168,7 +175,7 @@ export async function spendTokens(records: RecordWriter, bill: Fields, lines: un
              or (data->>'status' = 'completed' and data->>'new_bill_number' = $3 and data->>'spent_on' is null))`,
     [business_id, ids, String(new_bill_number)],
   )
-  const completed_at = records.time.toISOString()
+  const completed_at = new Date(getApiDateTimeMs(spentAt) || records.time).toISOString()
   // Any bill may bear the number of another one.
   const spent_on = bill.local_id
   const changes = { status: 'completed', new_bill_number, cash_register_id, register_number, completed_at }
