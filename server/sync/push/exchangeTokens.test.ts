@@ -337,8 +337,12 @@ test('a bill that brings a token has spent it, whether its device says so or not
   }))
   expect(await stored('exchange_tokens')).toMatchObject(spentOn)
   const late = tokenFor(first, line)
-  await push([bringing(String(late.local_id), 'early1'), late])
-  expect((await stored('exchange_tokens')).at(-1)).toMatchObject({ new_bill_number: 'early1' })
+  const early = bringing(String(late.local_id), 'early1')
+  // By a till that had no network for days.
+  const completed_at = new Date(Date.now() - 3 * 86_400_000).toISOString()
+  Object.assign(early.data ?? {}, { created_at: completed_at })
+  await push([early, late])
+  expect((await stored('exchange_tokens')).at(-1)).toMatchObject({ new_bill_number: 'early1', completed_at })
   const { conflicts } = await push([
     edit(tokens[0] as Sent, { status: 'completed', new_bill_number: 'other1' }),
   ])
