@@ -302,6 +302,8 @@ test('a month of trade comes to the same figures on every device, on the server 
       await begin('15 December', '09:00')
       await stall.goOnline()
       await everybodyIsInStep()
+      // A device that has not heard of the stall's sales yet would count them twice.
+      await everybodyKnows('Tea', 'Rice')
       // As much as there is, so that the average lies in the middle.
       const tea = books.read('stock of Tea')
       await use(office, 'receive', 'Tea', tea, 320)
