@@ -28,10 +28,8 @@ export function rememberedFor({ business_id, branch_id, user_id }: UserContext, 
   const days = choice('customDays', stored =>
     isWithin(stored, 1, LONGEST_GAP_IN_DAYS) ? Math.floor(stored) : 14,
   )
-  const draftKey = `addTxDraft.${shop}_general`
-  const draft = deviceSetting(draftKey, (stored): (Partial<Entry> & { user_id?: number | null }) | null =>
-    Object(stored),
-  )
+  const draftKey = `addTxDraft.${shop}_general_${user_id ?? 'na'}`
+  const draft = deviceSetting(draftKey, (stored): Partial<Entry> | null => Object(stored))
 
   return {
     lastAccounts: () => ({ from_account_id: from.read(), to_account_id: to.read() }),
@@ -45,10 +43,8 @@ export function rememberedFor({ business_id, branch_id, user_id }: UserContext, 
     }),
 
     /** A new transaction that this person has left unsaved, without its photos. */
-    draft(): Partial<Entry> | null {
-      const { user_id: typedBy = user_id, ...left } = draft.read() ?? {}
-      return hasDraft && typedBy === user_id ? left : null
-    },
+    draft: () => (hasDraft ? draft.read() : null),
+
     dropDraft() {
       if (!hasDraft) return
       draft.write(null)
@@ -57,7 +53,7 @@ export function rememberedFor({ business_id, branch_id, user_id }: UserContext, 
 
     note(before: Entry, { mode, photos, scan, ...entry }: Entry) {
       const { values, division } = entry
-      if (mode === 'general' && hasDraft) draft.write({ ...entry, user_id })
+      if (mode === 'general' && hasDraft) draft.write(entry)
       if (values.from_account_id !== before.values.from_account_id) from.write(values.from_account_id)
       if (values.to_account_id !== before.values.to_account_id) to.write(values.to_account_id)
       const isNew = (name: keyof DivisionChoices) => division[name] !== before.division[name]
