@@ -23,6 +23,7 @@ test.each([
   ['credit_card', -80, { card: 80 }],
   ['', 10, { cash: 10 }],
   ['cash', 0, {}],
+  ['{"constructor": 6, "__proto__": 4}', 10, { other: 10 }],
   ['CASH\u200b', 10, { cash: 10 }],
   ['{"C\u0430sh.": 6, "\uff43ard": 4}', 10, { cash: 6, card: 4 }],
   [

@@ -57,6 +57,8 @@ const methodNames: Record<string, string> = {
 /** For sums, which keep a shop's own methods apart. Marks and filters join more: `normalizePaymentMethodKey`. */
 export function normalizePaymentMethod(method: unknown): string {
   const code = plainText(method)
+  // Sums are objects, which have these names already.
+  if (code === 'constructor' || code === '__proto__') return 'other'
   if (/^[a-z_]*$/.test(code) && !code.endsWith('_')) return methodNames[code] ?? code
   const read = code.normalize('NFKD').replace(/[^\p{L}\p{N}]/gu, '')
   const inLatin = [...read].map(letter => LOOKS_LIKE[letter] ?? letter).join('')

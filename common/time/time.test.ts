@@ -35,6 +35,7 @@ test.each([
   ['2024-11-03T01:30:00', 'America/New_York', '2024-11-03T05:30:00.000Z'],
   ['2024-11-03T02:00:00', 'America/New_York', '2024-11-03T07:00:00.000Z'],
   ['2024-02-30T10:00:00', undefined, undefined],
+  ['+275760-09-13T00:00:00.000Z', undefined, undefined],
   ['soon', undefined, undefined],
   ['', undefined, undefined],
   [null, undefined, undefined],

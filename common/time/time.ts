@@ -117,10 +117,10 @@ function readWallText(text: string): number {
     : Number.NaN
 }
 
-function toValidDate(ms: number): Date | null {
-  const date = new Date(ms)
-  return Number.isNaN(date.getTime()) ? null : date
-}
+/** Days are written with four digits of the year, in every zone. */
+const [FIRST_MS, LAST_MS] = [Date.UTC(100, 0, 2), Date.UTC(9999, 11, 30)]
+
+const toValidDate = (ms: number): Date | null => (ms >= FIRST_MS && ms <= LAST_MS ? new Date(ms) : null)
 
 /** Reads a time as the server or an old record writes it: text without a zone is wall time of the business. */
 export function parseApiDateTime(value: unknown, zone?: ZoneArgument): Date | null {
