@@ -1,3 +1,4 @@
+import { compareClocks } from './deviceClock'
 import { errorMessage } from './errors/errorMessage'
 
 /** A worker knows the page's origin too; only code that runs outside any page needs the build's own address. */
@@ -119,6 +120,7 @@ export async function callServer<T = unknown>(path: string, call: ServerCall = {
       signal: abort.signal,
       keepalive: call.keepalive,
     })
+    compareClocks(response.headers.get('date'))
     const text = await response.text()
     const isText = call.textType && response.headers.get('content-type')?.startsWith(call.textType)
     const data = isText ? text : parseJson(text)

@@ -100,3 +100,19 @@ test.each([0, 1])(
     expect(restarted.setBackSince(then, restarted.readClock()) / MINUTE_MS).toBeCloseTo(10, 2)
   },
 )
+
+test.each([
+  ['is right', [], false],
+  ['has lost its battery since', [{ minutes: 60, set: -2_000_000 }], true],
+  ['was days ahead, and is put right since', [{ minutes: 60, set: -6000 }], false, 6000],
+  ['is days ahead', [{ minutes: 60 }], true, 6000],
+])(
+  'a date is known to be wrong, without a network: the clock %s',
+  async (_name, steps, isWrong, ahead = 0) => {
+    const till = await openWindow()
+    till.compareClocks(new Date(clockMs - ahead * MINUTE_MS).toUTCString())
+    till.compareClocks(null)
+    steps.forEach(pass)
+    expect((await openWindow()).isDateWrong()).toBe(isWrong)
+  },
+)

@@ -63,3 +63,25 @@ export function setBackSince(then: ClockReading | undefined, now: ClockReading):
   const ms = then?.runId === now.runId ? Math.round(then.offsetMs - now.offsetMs) : 0
   return ms > LEAST_AHEAD_MS ? ms : 0
 }
+
+const HOUR_MS = 3_600_000
+const DAY_MS = 24 * HOUR_MS
+
+/** What the server's clock and this one showed when the server last answered, to the hour. */
+const compared = deviceSetting('tavro_clocks', (stored): { server: number; here: number } => ({
+  ...{ server: 0, here: 0 },
+  ...Object(stored),
+}))
+
+export function compareClocks(serverTime: string | null): void {
+  const [server, here, known] = [Date.parse(serverTime ?? '') || 0, Date.now(), compared.read()]
+  if (!server) return
+  if (Math.abs(server - known.server) > HOUR_MS || Math.abs(here - known.here) > HOUR_MS)
+    compared.write({ server, here })
+}
+
+/** Also without a network, as far as it is certain: after an empty battery a clock begins years ago. */
+export function isDateWrong(): boolean {
+  const [{ server, here }, now] = [compared.read(), Date.now()]
+  return now < server - DAY_MS || (here > server + DAY_MS && now >= here)
+}

@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
 import { Refusal } from '../../../common/refusal'
+import { formatNumericDate } from '../../../common/time/dateDisplay'
 import { openRegister } from '../../data/registers/openRegister'
 import { type RegisterSession, readTillCashier } from '../../data/registers/session'
+import { isDateWrong } from '../../foundation/deviceClock'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { Button } from '../../ui/controls/Button'
 import { Select } from '../../ui/controls/Select'
@@ -76,6 +78,12 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
         </>
       }
     >
+      {isDateWrong() && (
+        <p role="status" className="rounded-control bg-warn-soft px-3 py-2.5 text-sm text-warn">
+          For this device it is {formatNumericDate(new Date())}. Please set its date right first: what you
+          sell is booked on the day that it shows.
+        </p>
+      )}
       <p className="text-muted">{cashier ? `${cashier}, count` : 'Count'} the starting cash in your drawer</p>
       <Message isFault comesIntoSight>
         {fault}
