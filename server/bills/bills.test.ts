@@ -124,11 +124,15 @@ test("another shop that copies a bill's number does not take its page away", asy
 })
 
 test('links of other forms lead to the bill, and nobody tries many numbers', async () => {
-  const { server } = await pushingShop()
+  const { server, push, addProduct } = await pushingShop()
   for (const path of ['/bill/ab%2F12', '/api/v1/b/ab%2F12', `${API}ab%2F12/view`])
     expect((await get(server, path)).headers.location).toBe('/b/ab%2F12')
 
   const statusOf = async (url: string, address: string) => (await get(server, url, address)).statusCode
+  const bill = sale(await addProduct(), 1)
+  await push([bill])
+  // Customers of one mobile network.
+  for (let seen = 0; seen < 60; seen++) expect(await statusOf(`/b/${numberOf(bill)}`, '10.9.9.9')).toBe(200)
   for (let tried = 0; tried < 30; tried++)
     expect(await statusOf(`/b/guess${tried}`, `2001:db8::${tried}`)).toBe(404)
   expect(await statusOf('/b/another', '2001:db8::ffff')).toBe(429)

@@ -12,7 +12,9 @@ import { findBill, type Shop } from './findBill'
 import { publicBill } from './publicFields'
 
 /** The number is all that protects a bill, so nobody may try many. */
-const BILLS_PER_MINUTE = 30
+const TRIED_PER_MINUTE = 30
+/** Thousands of customers on one mobile network share an address: of what is asked for a true bill, most is given back. */
+const BACK_FOR_A_BILL = -0.9
 
 const billParams = z.object({ number: z.string() })
 const shopQuery = z.object({
@@ -24,13 +26,14 @@ const businessAsked = z.coerce.number().int().positive().optional().catch(undefi
 
 /** Bills for whoever knows their number: customers who scan a receipt, and tills of other branches. */
 export async function billRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
-  const mayAsk = limitAddresses(app, BILLS_PER_MINUTE)
+  const mayAsk = limitAddresses(app, TRIED_PER_MINUTE)
 
   app.get('/api/v1/public/bills/:number', async (request, reply) => {
     if (!mayAsk(request)) throw new Refusal(429, 'Too many bills were asked for. Please wait a minute.')
     const shop = shopQuery.parse(request.query)
     const bill = await findBill(database, billParams.parse(request.params).number, shop)
     if (!bill) throw new Refusal(404, 'There is no bill with this number.')
+    mayAsk(request, BACK_FOR_A_BILL)
     reply.header('cache-control', 'no-store')
     return publicBill(bill)
   })
@@ -52,7 +55,9 @@ export async function billRoutes(app: FastifyInstance, { database }: Ground): Pr
       const { number } = billParams.parse(request.params)
       const business_id = businessAsked.parse(Object.keys(Object(request.query))[0])
       const page = await drawBill(database, number, { business_id })
-      return page ? sendPage(reply, page) : sendPage(reply.code(404), messagePage.notFound)
+      if (!page) return sendPage(reply.code(404), messagePage.notFound)
+      mayAsk(request, BACK_FOR_A_BILL)
+      return sendPage(reply, page)
     })
   })
 }
