@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { PublicShop } from '../../common/shop/catalogue'
-import { limitAddresses, oneByOne } from '../http/addressLimit'
+import { limitPerMinute, networkOf, oneByOne } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { announceOrder } from '../push/announce'
@@ -12,7 +12,7 @@ import { shopperRoutes } from './shoppers/routes'
 
 /** 200 products with long names. */
 const MAX_ORDER_BYTES = 500_000
-/** Not lower: strangers on one mobile network share an address. */
+/** For each shop. Not lower: strangers on one mobile network share an address. */
 const ORDERS_PER_MINUTE = 10
 
 export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
@@ -25,7 +25,7 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
         const { business_id } = await requireOpenShop(database, request)
         return read(business_id, request.query)
       })
-  const mayOrder = limitAddresses(app, ORDERS_PER_MINUTE)
+  const mayOrder = limitPerMinute(app, ORDERS_PER_MINUTE)
 
   app.get(PUBLIC_PATH, async (request): Promise<PublicShop> => {
     const shop = await requireOpenShop(database, request)
@@ -71,7 +71,8 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
   ] as const)
     app.post(`${PUBLIC_PATH}/${path}`, { bodyLimit: MAX_ORDER_BYTES }, async request => {
       const shop = await requireOpenShop(database, request)
-      if (!mayOrder(request)) throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
+      if (!mayOrder(`${shop.business_id} ${networkOf(request.ip)}`))
+        throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
       const { isNew, ...placed } = await placeOrder(database, shop, source, request.body)
       if (isNew) announceOrder(ground, shop, placed)
       return placed
