@@ -8,7 +8,7 @@ import type { Fields } from '../records/effects/effects'
 /** A bill or payment. */
 export type Row = Pick<ShopRecord, 'id' | 'branch_id'> & Fields
 /** With what of it concerns the owner. */
-export type Stray = Row & { cents: number }
+export type Stray = Row & { cents: number; trouble?: string }
 
 /** Of one kind or drawer. */
 export interface Strays {

@@ -423,6 +423,45 @@ test('cash that no count has held is told once, and what an offline till sold be
   expect(await toldOf()).toEqual([])
 })
 
+test('what no list of these days shows, and credit that nobody owes a day later, is told once', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  const longAgo = '2020-01-01T04:00:00.000Z'
+  const customer = create('customer', { customer_name: 'Asha' })
+  const sell = (sale_number: string, total_amount: number, payment_method: string, fields = {}) =>
+    sale(0, 1, { sale_number, total_amount, payment_method, ...fields })
+  const owed = (sale_number: string, total_amount: number, debtor: object, amount = total_amount) =>
+    sell(sale_number, total_amount, 'credit_sale', {
+      payments: [{ method: 'credit_sale', amount }],
+      ...debtor,
+    })
+  await passEvening()
+  await push(
+    [
+      create('cash_register', { register_number: 'REG-OLD', opened_at: longAgo }),
+      create('cash_register', { register_number: 'REG-NEW', opened_at: daysFromNow(0) }),
+      sell('old', 10_000, 'card', { created_at: longAgo }),
+      sell('new', 1, 'card', { created_at: daysFromNow(-6) }),
+      owed('of a stranger', 200, { customer_id: 999_999 }),
+      owed('of nobody', 400, { customer_local_id: 'nobody' }),
+      owed('hardly owed', 800, { customer_local_id: customer.local_id }, 0.01),
+      owed('of Asha', 2, { customer_local_id: customer.local_id }),
+      owed('of her number', 4, { customer_phone: '0771234567' }),
+    ],
+    { by },
+  )
+  await push([sell('given back', 8, 'card', { created_at: longAgo, is_recovered: true })])
+  await passEvening()
+  await push([customer, create('customer', { customer_name: 'Ravi', phone: '0771234567' })])
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
+  const nobodys = 'on credit that nobody owes'
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 11,399.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}`,
+  ])
+})
+
 test('what was paid by a gift voucher that nobody has sold a day later is told once', async () => {
   const { server, owner, push, phone } = await shopWithPhone()
   const { vouchers } = (await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 2, value: 900 }))

@@ -8,14 +8,19 @@ import { findRecord } from '../records/read'
 import type { Notice } from './deliver'
 import { findStray, type Span, type Stray, type Strays } from './findStray'
 import { findUncounted } from './findUncounted'
+import { findUnseen } from './findUnseen'
 import { findUnsold } from './findUnsold'
 
 /** Of an owner or admin: what he was paid elsewhere, or an old bill that he gives back to a server that has lost it. */
 const isOfOffice = ({ kind, is_recovered, names_no_register }: Stray) =>
   names_no_register && (is_recovered || kind === 'customer_payments')
 
-const nameOf = ({ kind, sale_number, customer_name }: Stray) =>
-  kind === 'sales' ? `Bill ${sale_number}` : `Payment of ${customer_name || 'a customer'}`
+function nameOf({ kind, sale_number, register_number, customer_name }: Stray): string {
+  if (kind === 'sales') return `Bill ${sale_number}`
+  return kind === 'cash_registers'
+    ? `Drawer ${register_number}`
+    : `Payment of ${customer_name || 'a customer'}`
+}
 
 /** Money that no count will ever miss: a notice for each person who has sent some, by branch and drawer. */
 export async function strayCashNotices(queries: Queries, ...span: Span): Promise<Notice[]> {
@@ -23,6 +28,7 @@ export async function strayCashNotices(queries: Queries, ...span: Span): Promise
     await findStray(queries, span),
     ...(await findUncounted(queries, span)),
     await findUnsold(queries, span),
+    await findUnseen(queries, span),
   ]
   const notices: Notice[] = []
   for (const strays of found) notices.push(...(await noticesOf(queries, span[0], strays)))
@@ -36,7 +42,7 @@ async function noticesOf(
 ): Promise<Notice[]> {
   const groups = new Map<string, Stray[]>()
   for (const one of found) {
-    if (one.cents === 0 || (await isOfOrder(queries, one))) continue
+    if ((one.cents === 0 && one.kind !== 'cash_registers') || (await isOfOrder(queries, one))) continue
     const key = `${one.branch_id} ${one.sent_by ?? one.created_by ?? 0}`
     groups.set(key, groups.get(key) ?? [])
     groups.get(key)?.push(one)
@@ -54,10 +60,11 @@ async function noticesOf(
       sumOf(taken, one => one.cents),
     )
     const sender = firstText(person?.full_name, person?.username, 'somebody')
-    const parts = [formatRupeesCompact(toRupees(cents)), drawer, `sent by ${sender}`]
+    const names = taken.map(one => [nameOf(one), one.trouble].filter(Boolean).join(' '))
+    const parts = [cents > 0 && formatRupeesCompact(toRupees(cents)), drawer, `sent by ${sender}`]
     notices.push({
       title: [title, branch?.branch_name].filter(Boolean).join(' · '),
-      body: [...parts, taken.map(nameOf).join(', ')].filter(Boolean).join(' · '),
+      body: [...parts, names.join(', ')].filter(Boolean).join(' · '),
       url: '?page=reports',
     })
   }

@@ -1,4 +1,4 @@
-import { creditCentsOf, isCreditMethod } from '../../common/customers/credit'
+import { creditCentsOf } from '../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
@@ -9,7 +9,7 @@ import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
-import { hasDebtor } from '../records/effects/debtors'
+import { hasDebtor, unowedCents } from '../records/effects/debtors'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
 import { hasItsMethods, isVoucherMethod } from '../records/effects/paidBy'
@@ -234,10 +234,7 @@ export async function unpaidCents(
 ): Promise<number> {
   const left = new Map<string, number>()
   const parts = Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
-  const paidBy = (isMeant: (method: string) => boolean) =>
-    sumOf(parts, ([method, amount]) => (isMeant(method) ? readCents(amount) : 0))
-  const byVoucher = paidBy(isVoucherMethod)
-  const onCredit = paidBy(isCreditMethod)
+  const byVoucher = sumOf(parts, ([method, amount]) => (isVoucherMethod(method) ? readCents(amount) : 0))
   const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ code, amount }) => {
     const name = compactVoucherCode(code)
     const voucher = vouchers.get(name)
@@ -250,8 +247,7 @@ export async function unpaidCents(
     left.set(name, known - cents)
     return cents
   })
-  const owed = onCredit > 0 && (await hasDebtor(records, bill)) ? creditCentsOf(bill) : 0
-  return Math.max(0, byVoucher - spent) + Math.max(0, onCredit - owed)
+  return Math.max(0, byVoucher - spent) + (await unowedCents(records, bill))
 }
 
 /**

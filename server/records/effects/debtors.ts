@@ -1,7 +1,9 @@
 import { customerPhoneKey, unlinkedPhoneKey } from '../../../common/customers/balance'
-import { creditCentsOf } from '../../../common/customers/credit'
+import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
+import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { splitPaymentAmount } from '../../../common/sale/classification'
 import { firstText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
 import { findRecord, type RecordRow, toRecord } from '../read'
@@ -21,16 +23,19 @@ export async function unlinkedSales(records: RecordWriter, keys: string[]): Prom
   return rows.map(row => toRecord<'sales'>(row)).filter(unlinkedPhoneKey)
 }
 
-/** For each of these numbers the id of the oldest customer who has it. */
-export async function phoneHolders(records: RecordWriter, keys: string[]): Promise<Map<string, number>> {
-  if (!keys.some(Boolean)) return new Map()
-  const rows = await records.query<RecordRow>(
+type Bill = Pick<ShopRecord, 'business_id'> & Fields
+
+/** For each number that these bills of one business name in place of a customer: the id of the oldest who has it. */
+export async function phoneHolders(queries: Queries, bills: readonly Bill[]): Promise<Map<string, number>> {
+  const keys = bills.map(unlinkedPhoneKey).filter(Boolean)
+  if (keys.length === 0) return new Map()
+  const rows = await queries.query<RecordRow>(
     `select * from customers where business_id = $1 and deleted_at is null
         and (${keyIn('phone')} = any($2) or ${keyIn('customer_name')} = any($2)) order by id desc`,
-    [records.businessIds[0], keys.filter(Boolean)],
+    [bills[0]?.business_id, keys],
   )
   const holders = new Map(rows.map(({ id, data }) => [customerPhoneKey(data), id]))
-  return new Map([...holders].filter(([key]) => key && keys.includes(key)))
+  return new Map([...holders].filter(([key]) => keys.includes(key)))
 }
 
 /** Whom a bill on credit names. */
@@ -38,16 +43,25 @@ const debtorOf = (bill: Fields) =>
   bill.employee_id ? (['employees', bill.employee_id] as const) : (['customers', bill.customer_id] as const)
 
 /** Whether somebody owes what is on credit; undefined while whom the bill names may still be on his way. */
-export async function hasDebtor(
-  records: RecordWriter,
-  { business_id, ...bill }: Pick<ShopRecord, 'business_id'> & Fields,
-): Promise<boolean | undefined> {
+export async function hasDebtor(queries: Queries, bill: Bill): Promise<boolean | undefined> {
   const [kind, id] = debtorOf(bill)
-  if (isServerId(id)) return (await findRecord(records, kind, business_id, Number(id))) !== undefined
-  const phone = unlinkedPhoneKey(bill)
-  if (!id && phone) return (await phoneHolders(records, [phone])).size > 0 || undefined
+  if (isServerId(id)) return (await findRecord(queries, kind, bill.business_id, Number(id))) !== undefined
+  if (!id && unlinkedPhoneKey(bill)) return (await phoneHolders(queries, [bill])).size > 0 || undefined
   return id || bill.customer_local_id ? undefined : false
 }
+
+/** What a bill puts on credit and adds to no debt, or to that of nobody who is here. */
+export async function unowedCents(queries: Queries, bill: Bill): Promise<number> {
+  const onCredit = onCreditCents(bill)
+  const owed = onCredit > 0 && (await hasDebtor(queries, bill)) ? creditCentsOf(bill) : 0
+  return Math.max(0, onCredit - owed)
+}
+
+/** As its way of payment says. */
+export const onCreditCents = ({ payment_method, total_amount }: Fields) =>
+  sumOf(Object.entries(splitPaymentAmount(payment_method, total_amount)), ([method, amount]) =>
+    isCreditMethod(method) ? readCents(amount) : 0,
+  )
 
 /** A till may not have heard that he was deleted, and no list shows what he owes. */
 export async function findDebtorConflict(queries: Queries, sale: ShopRecord): Promise<Conflict | undefined> {

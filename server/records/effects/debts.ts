@@ -70,7 +70,7 @@ export const customers: Effects = {
 /** Before a number moves: the bills that only it ties to somebody stay his. */
 async function linkSales(records: RecordWriter, keys: string[]): Promise<void> {
   const sales = await unlinkedSales(records, keys)
-  const holders = await phoneHolders(records, sales.map(unlinkedPhoneKey))
+  const holders = await phoneHolders(records, sales)
   const updates = sales.flatMap(record => {
     const customer_id = holders.get(unlinkedPhoneKey(record))
     return customer_id ? [{ record, changes: { customer_id } }] : []
@@ -91,7 +91,7 @@ async function settleUnlinked(records: RecordWriter, keys: string[]): Promise<vo
 
 async function settleCustomersOf(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
   const ids = rows.map(row => row.customer_id).filter(isServerId)
-  const holders = await phoneHolders(records, rows.map(unlinkedPhoneKey))
+  const holders = await phoneHolders(records, rows)
   records.postpone(settleCustomers, [...ids.map(Number), ...holders.values()])
 }
 
@@ -108,7 +108,7 @@ export async function settleCustomers(records: RecordWriter, ids: number[]): Pro
     [businessId, ids.map(String)],
   )
   const unlinked = await unlinkedSales(records, found.map(customerPhoneKey))
-  const holders = await phoneHolders(records, unlinked.map(unlinkedPhoneKey))
+  const holders = await phoneHolders(records, unlinked)
   const entries = [
     ...named.map(({ kind, data }) => ({ id: Number(data.customer_id), entry: accountEntryOf(kind, data) })),
     ...unlinked.map(sale => ({

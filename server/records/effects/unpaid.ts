@@ -1,4 +1,4 @@
-import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
+import { creditCentsOf } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
@@ -10,6 +10,7 @@ import { findMemberById } from '../../accounts/rights'
 import { unpaidCents } from '../../vouchers/bookVouchers'
 import { findVouchersByCode } from '../../vouchers/store'
 import type { RecordWriter } from '../write'
+import { onCreditCents } from './debtors'
 import type { Fields } from './effects'
 import { isOfOrder } from './intoDrawers'
 import { awaitPayment, isVoucherMethod, methodKeyOf, unknownMethods } from './paidBy'
@@ -25,12 +26,7 @@ const codesOf = (bill: Fields) => voucherMovesOf(bill).flatMap(({ code, sold }) 
 const partsOf = (bill: Fields) => Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
 
 /** What a bill puts on credit and adds to no debt. */
-function owedByNobody(bill: Fields): number {
-  const onCredit = sumOf(partsOf(bill), ([method, amount]) =>
-    isCreditMethod(method) ? readCents(amount) : 0,
-  )
-  return Math.max(0, onCredit - creditCentsOf(bill))
-}
+const owedByNobody = (bill: Fields) => Math.max(0, onCreditCents(bill) - creditCentsOf(bill))
 
 /** What its vouchers have not paid, and nobody owes, of what the bill puts on them and on credit. */
 async function missingCents(records: RecordWriter, bill: Bill): Promise<number> {
