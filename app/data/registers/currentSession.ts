@@ -17,6 +17,7 @@ import {
   findRegisterOfEmployee,
   findRegisterOfUser,
   isOpenRegister,
+  latestChangeFirst,
   openRegistersOf,
 } from './openRegisters'
 import { type RegisterSession, readTillCashier, type StoredRegister, type TillCashier } from './session'
@@ -123,11 +124,13 @@ export function findOpenRegisterForPosCashierSession(
   )
 }
 
-/** The registers of the branch, open and closed, newest first. */
+/** Those of the branch that are open or were changed last, whenever they say they were opened; newest first. */
 export async function getRegisterHistory(limit = 30): Promise<RegisterSession[]> {
   const context = await getCurrentUserContext()
   if (context.branch_id === null) return []
   const registers = await getAllFromTablesByTable<RegisterSession>('cash_registers', context.branch_id)
   const own = registers.filter(register => !register.deleted_at && belongsToScope(register, context))
-  return oldestFirst(own).reverse().slice(0, limit)
+  const closed = latestChangeFirst(own.filter(register => !isOpenRegister(register)))
+  const latest = [...own.filter(isOpenRegister), ...closed].slice(0, limit)
+  return oldestFirst(latest).reverse()
 }

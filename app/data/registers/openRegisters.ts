@@ -18,11 +18,13 @@ export function openRegistersOf<Register extends RegisterSession>(
 }
 
 const lastChange = ({ updated_at, opened_at }: RegisterSession) => String(updated_at || opened_at || '')
+export const latestChangeFirst = (registers: readonly RegisterSession[]) =>
+  [...registers].sort((a, b) => (lastChange(a) < lastChange(b) ? 1 : -1))
 
 /** The chosen one; when a number is chosen and not among them, none: no bill goes into another drawer unasked. */
 function choose(registers: readonly RegisterSession[], chosen: string | null): RegisterSession | null {
   if (chosen) return registers.find(register => register.register_number === chosen) ?? null
-  return [...registers].sort((a, b) => (lastChange(a) < lastChange(b) ? 1 : -1))[0] ?? null
+  return latestChangeFirst(registers)[0] ?? null
 }
 
 export function findRegisterOfUser(

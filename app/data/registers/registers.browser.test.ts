@@ -82,6 +82,26 @@ test('a drawer from its opening to its count', async () => {
   await expect(closeRegister(closing)).rejects.toThrow('The selected register changed')
 })
 
+test('the history has what is open or was closed last, however long ago a drawer says it was opened', async () => {
+  const opened = (id: number, year: number, updated: number, status = 'closed') => ({
+    ...row('cash_registers', id, {
+      register_number: `REG-${id}`,
+      status,
+      opened_at: `${year}-01-01T09:00:00.000Z`,
+    }),
+    updated_at: `${updated}-01-02T09:00:00.000Z`,
+  })
+  await fill({
+    tables: [
+      opened(1, 2020, 2026),
+      opened(2, 2019, 2019, 'open'),
+      opened(3, 2024, 2024),
+      opened(4, 2025, 2025),
+    ],
+  })
+  expect((await getRegisterHistory(3)).map(({ id }) => id)).toEqual([4, 1, 2])
+})
+
 test('a drawer that the server knows is closed by its id, at what it should hold', async () => {
   await fill({
     tables: [
