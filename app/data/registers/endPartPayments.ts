@@ -12,25 +12,31 @@ import type { RegisterSession } from './session'
 
 /**
  * The bill of these payments is sold in a drawer now, or that drawer gives them back. Of money that another one has taken
- * it has nothing. `endedAt` is the time of the sale.
+ * it has nothing. `endedAt` is the time of the sale; without it, no sale tells what came in and went out again.
  */
 export async function endPartPayments(
   tx: WriteTransaction,
   payments: readonly SalePayment[],
   drawer: RegisterSession | null | undefined,
   context: UserContext,
-  endedAt = nowIsoUtc(),
+  endedAt?: string,
 ): Promise<void> {
+  const [reason, created_at] = endedAt
+    ? ['Part payment taken at another drawer', endedAt]
+    : ['Part payment given back', nowIsoUtc()]
   for (const part of payments.filter(isPartPayment)) {
     const isTaker = (register: RegisterSession) => recordReferencesRegister({ ...part }, register)
     const ender = drawer && (await readRegister(tx, drawer))
     const taker = ender && isTaker(ender) ? ender : (await readRegisters(tx, context)).find(isTaker)
-    const reason = 'Part payment taken at another drawer'
-    const end = { ...partEntryOf(part), reason, local_id: endKeyOf(part.local_id), created_at: endedAt }
-    if (ender && ender !== taker) {
+    const end = {
+      ...{ ...partEntryOf(part), local_id: endKeyOf(part.local_id) },
+      ...{ reason, created_at, created_by: context.user_id },
+    }
+    const isKnown = taker && (part.was_held || isListed(taker, part.local_id) || tookLong(part, created_at))
+    if (ender && (ender !== taker || (isKnown && !endedAt))) {
       if (taker) await listPart(tx, taker, part)
       await moveMoney(tx, ender, [end.method, -readCents(end.amount)], end)
-    } else if (taker && (part.was_held || isListed(taker, part.local_id) || tookLong(part, endedAt))) {
+    } else if (taker && isKnown) {
       await listPart(tx, taker, part)
       const register = await readRegister(tx, taker)
       if (register) await addMovement(tx, register, 'ended_parts', end)

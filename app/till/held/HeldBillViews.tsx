@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { formatQuantity, formatRupeesCompact } from '../../../common/money'
+import { formatQuantity, formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
 import { formatApiDateNumeric, formatApiTimeShort } from '../../../common/time/dateDisplay'
 import { type HeldBill, heldAtMs } from '../../data/heldBills/heldBills'
 import { resolveHeldBillDisposition } from '../../data/merge/heldBills'
@@ -10,6 +10,15 @@ import { getSavedBillCustomerLabel } from '../bills/savedBills'
 import { toCartLine } from '../cart/line'
 
 export const itemCount = (count: number) => `${count} ${count === 1 ? 'item' : 'items'}`
+
+/** Whoever deletes a bill gives back what was paid on it. */
+function describePaid(bill: HeldBill): string {
+  const paidCents = sumOf(bill.payments.partial_payments, ({ amount }) => readCents(amount))
+  const isGivenBack = bill.deleted_at && resolveHeldBillDisposition(bill) !== 'retrieved'
+  return paidCents > 0
+    ? `Paid ${formatRupeesCompact(toRupees(paidCents))}${isGivenBack ? ', given back' : ''}`
+    : ''
+}
 
 function Badge({ bill }: { bill: HeldBill }) {
   if (!bill.deleted_at) return <State tone="warn">Held</State>
@@ -26,6 +35,7 @@ export function HeldBillRow({ bill, onOpen }: { bill: HeldBill; onOpen?: () => v
     bill.discount_amount > 0 && `−${formatRupeesCompact(bill.discount_amount)}`,
     !onOpen && bill.tax_amount > 0 && `Tax ${formatRupeesCompact(bill.tax_amount)}`,
     getSavedBillCustomerLabel(bill),
+    describePaid(bill),
   ]
   return (
     <ListRow

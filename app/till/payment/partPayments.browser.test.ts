@@ -116,10 +116,11 @@ test.each([
         ? { 1000: [inFirst + cash, byCard + card], 500: [500, 0] }
         : { 1000: taken, 500: [500 + cash, card] },
     )
-  // Nobody sees anything of it where one drawer did it all.
+  // Where one drawer did it all, only what somebody gave back days later stands in its report.
+  const listed = end === 'deleted on hold' ? [{ amount: 100 }] : []
   const stored = (await getRegisterHistory()).find(({ opening_balance }) => opening_balance === 1000)
   const { cashInEntries, cashOutEntries } = (await getSessionSummary(stored)) ?? {}
-  if (isSame) expect([cashInEntries, cashOutEntries]).toEqual([[], []])
+  if (isSame) expect([cashInEntries, cashOutEntries]).toMatchObject([listed, listed])
 })
 
 test('a drawer knows what it has taken for a held bill that another till has just taken back', async () => {
