@@ -39,7 +39,7 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
   const drawer = getSelectedCashRegisterNumber(till.scope.branch_id)
   const cashiers = choice?.cashiers ?? []
   // Enter is for the holder of the chosen drawer.
-  const isForOwner = choice?.isOwnDrawer === true && !chosenKey
+  const isForOwner = choice?.isOfNoCashier === true && !chosenKey
   const chosen = isForOwner
     ? undefined
     : (cashiers.find(({ employee }) => keyOf(employee) === chosenKey) ??
@@ -199,6 +199,6 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
 
 const WRONG_PIN = 'Incorrect PIN. Try again.'
 const UNREADABLE: SignInChoice = {
-  ...{ isOwnerOrAdmin: false, isOwnDrawer: false, cashiers: [] },
+  ...{ isOwnerOrAdmin: false, isOfNoCashier: false, cashiers: [] },
   message: 'Failed to load cashiers',
 }

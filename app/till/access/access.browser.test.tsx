@@ -187,14 +187,21 @@ test('a recalled drawer is opened for its holder, not for the first in the list'
   await currentNumber().toBe('REG-2')
 })
 
-test('a recalled drawer of the owner himself is opened for him', async () => {
+test.each([
+  ['the owner himself is opened for him', 7, sellsInto('REG-2')],
+  [
+    "a manager's account is for no cashier, and the owner is asked",
+    8,
+    () => expect.element(page.getByText('Use register or create new'), waiting).toBeVisible(),
+  ],
+])('a recalled drawer of %s', async (_, cashier_id, ends) => {
   const amals = register(1, { employee_id: 31 })
-  await fill({ tables: [cashier(31, 'Amal', '1234'), amals, register(2, {})] })
-  setSelectedCashierFromSession({ ...shop, register_number: 'REG-2', cashier_id: 7 })
+  await fill({ tables: [cashier(31, 'Amal', '1234'), amals, register(2, { cashier_id })] })
+  setSelectedCashierFromSession({ ...shop, register_number: 'REG-2', cashier_id })
   show(<PosPage user={user} onBack={() => {}} />)
   await expect.element(page.getByRole('button', { name: 'Sell as myself' }), waiting).toHaveFocus()
   await userEvent.keyboard('{Enter}')
-  await sellsInto('REG-2')()
+  await ends()
   expect(readPosCashierSession()).toBeNull()
 })
 

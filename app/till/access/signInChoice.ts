@@ -5,7 +5,7 @@ import { isRegisterOpenOnThisDevice } from '../../foundation/device'
 import { pictureAddress } from '../../foundation/pictures/pictureAddress'
 import type { Till } from '../screen/tillStore'
 import { type Employee, getEmployeeRowId, getVisiblePosCashiersForLogin } from './cashiers'
-import { findSelected, isOwnDrawer as isDrawerOf } from './gateFacts'
+import { findSelected } from './gateFacts'
 
 /** A cashier as the sign-in shows him. */
 export interface CashierChoice {
@@ -21,8 +21,8 @@ export interface CashierChoice {
 
 export interface SignInChoice {
   isOwnerOrAdmin: boolean
-  /** The drawer that was chosen here is the owner's own, and no cashier's. */
-  isOwnDrawer: boolean
+  /** The drawer that was chosen here is no cashier's, but the owner's own or that of another account. */
+  isOfNoCashier: boolean
   cashiers: CashierChoice[]
   /** Why there is nobody to choose. */
   message: string
@@ -38,10 +38,10 @@ export async function readSignInChoice(till: Till, lockedEmployeeId: number | nu
   const all = employees.map(employee => toCashierChoice(employee, registers))
   if (lockedEmployeeId) {
     const cashiers = all.filter(({ id }) => id === lockedEmployeeId)
-    return { isOwnerOrAdmin, isOwnDrawer: false, cashiers, message: '' }
+    return { isOwnerOrAdmin, isOfNoCashier: false, cashiers, message: '' }
   }
   const drawer = findSelected(registers, till.scope.branch_id)
-  const isOwnDrawer = isOwnerOrAdmin && drawer !== null && isDrawerOf(till, drawer)
+  const isOfNoCashier = isOwnerOrAdmin && drawer !== null && !all.some(({ register }) => register === drawer)
   const cashiers = isOwnerOrAdmin
     ? all
     : all.filter(({ register }) => !register || isRegisterOpenOnThisDevice(register))
@@ -49,7 +49,7 @@ export async function readSignInChoice(till: Till, lockedEmployeeId: number | nu
     all.length === 0
       ? 'No POS cashiers configured'
       : 'All cashiers already have an open register on another device. Close it there first, or use an owner/admin account.'
-  return { isOwnerOrAdmin, isOwnDrawer, cashiers, message }
+  return { isOwnerOrAdmin, isOfNoCashier, cashiers, message }
 }
 
 export function toCashierChoice(employee: Employee, registers: readonly RegisterSession[]): CashierChoice {
