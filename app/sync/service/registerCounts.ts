@@ -4,7 +4,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { getRegisterHistory } from '../../data/registers/currentSession'
 import { isOpenRegister } from '../../data/registers/openRegisters'
 import { readUnsentRegisterChanges } from '../../data/registers/saveRegister'
-import { type RegisterSession, readTillCashier } from '../../data/registers/session'
+import { forgetTillCashier, type RegisterSession, readTillCashier } from '../../data/registers/session'
 import { getSessionSummary } from '../../data/registers/summary'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { belongsToScope } from '../../data/tillScope'
@@ -58,7 +58,10 @@ export async function saveHistoricalRegisterCount(
   const changed = answer.data?.register
   if (!changed || serverIdOf(changed) !== id) throw new Refusal('Server did not return the updated register')
   await storeServerRegisters([changed], askedAt)
-  if (mode === 'recall') setSelectedCashierFromSession(changed)
+  if (mode !== 'recall') return
+  // The till would go on in the drawer of whoever signed in with a PIN.
+  if (!changed.employee_id) forgetTillCashier()
+  setSelectedCashierFromSession(changed)
 }
 
 async function refuseImpossible(register: RegisterSession, { mode, cashCount }: CountChange): Promise<void> {

@@ -106,7 +106,9 @@ export function CustomerAccountView({
               This customer belongs to another branch, and the bills made there may be missing here.
             </p>
           )}
-          <EarlierRecordsNotice of="bills">The balance counts them already.</EarlierRecordsNotice>
+          <EarlierRecordsNotice of="bills">
+            The balance counts them already, pending payments may be missing.
+          </EarlierRecordsNotice>
           <AccountSummary summary={data.summary} />
           <ActivityList activity={data.activity} count={count} onCount={setCount} actions={actions} />
         </>

@@ -35,7 +35,9 @@ export function CustomerDirectory({ types, onOpen }: CustomerDirectoryProps) {
 
   return (
     <>
-      <EarlierRecordsNotice of="changes" />
+      <EarlierRecordsNotice of="books">
+        The dues count them already, pending payments do not.
+      </EarlierRecordsNotice>
       <Figures
         label="Customer summary"
         figures={[
