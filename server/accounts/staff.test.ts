@@ -28,6 +28,10 @@ test('a name is free until its account has a place, and only who may add staff i
   expect((await push([account, place])).errors).toEqual([])
   expect((await ask({ ...identity, username: identity.username.toUpperCase() })).body).toEqual(all(false))
   expect((await ask({ username: '', email: '', phone: '' })).body).toEqual(all(true))
+  const another = newcomer({ ...identity, email: `${unique('free')}@example.lk`, password: 'secret-1' })
+  expect((await push([another.account])).errors).toMatchObject([
+    { error: expect.stringContaining('username is already used') },
+  ])
 
   const cashier = await hire(server, businessId, branchId, 'cashier')
   const entity_id = (await stored('business_users')).find(one => one.user_id === cashier.person.id)?.id

@@ -67,8 +67,9 @@ export async function createStaffAccount(
   const fields = { ...account, phone, home_business_id: businessId }
   return writeRecords(database, businessId, async records => {
     const abandoned = await findAbandoned(records, fields)
-    await requireFreePhone(records, phone, abandoned?.id ?? null)
     const { id } = abandoned ?? (await createPerson(records, fields))
+    // After the names: with a taken one, nobody learns whose phone has an account.
+    await requireFreePhone(records, phone, id)
     if (abandoned)
       await records.query('update people set full_name = $2, phone = $3 where id = $1', [
         id,
@@ -103,7 +104,7 @@ export async function findAbandoned(queries: Queries, account: StaffAccount & { 
   return places?.length === 0 ? person : undefined
 }
 
-async function requireFreePhone(queries: Queries, phone: string | null, ownId: number | null): Promise<void> {
+async function requireFreePhone(queries: Queries, phone: string | null, ownId: number): Promise<void> {
   const taken =
     phone &&
     (await queries.query('select 1 from people where phone = $1 and id is distinct from $2', [phone, ownId]))
