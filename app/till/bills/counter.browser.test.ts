@@ -456,3 +456,28 @@ test.each([
   expect(await openBillByCode(till, '#OLD')).toBe(true)
   expect(await readReturnableBill({ id: 44 })).toMatchObject({ lines: [{ line: { id: 50 }, returned: 0 }] })
 })
+
+test('a slow answer opens no bill over the one that was asked for since, nor over a count', async () => {
+  const till = tillWith()
+  await bulkUpsert('tables', [row('sales', 45, { sale_number: 'HERE', total_amount: 200 })])
+  await authService.signIn({ token: newToken(), user: person({ id: 7, ...shop }) })
+  const answers: (() => void)[] = []
+  const sale = { id: 44, ...shop, sale_number: 'OLD', total_amount: 200, payment_method: 'cash' }
+  fakeServer().routes['public/bills/OLD'] = async () => {
+    await new Promise<void>(resolve => answers.push(resolve))
+    return { body: { sale, items: [] } }
+  }
+  const shown = () => till.getState().layers.map(({ name, data }) => [name, Object(data).bill?.sale_number])
+  for (const open of [
+    () => openBillByCode(till, '#HERE'),
+    async () => openLayer(till, 'cashRegister', { mode: 'close' }),
+  ]) {
+    const slow = openBillByCode(till, '#OLD')
+    await open()
+    const seen = shown()
+    await expect.poll(() => answers.length).toBe(1)
+    answers.pop()?.()
+    expect(await slow).toBe(true)
+    expect(shown()).toEqual(seen)
+  }
+})

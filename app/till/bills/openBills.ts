@@ -14,16 +14,29 @@ export function openBillHistory(till: Till, view: 'bills' | 'tokens' = 'bills'):
   openLayer(till, 'billHistory', { view })
 }
 
+/** What lies on the till, but for the results of a search, which come and go while somebody types. */
+const topLayer = (till: Till) =>
+  till.getState().layers.findLast(({ name }) => name !== 'searchResults' && name !== 'searchHistory')
+
+const lastAsked = new WeakMap<Till, object>()
+
 /** A receipt's QR code, or "#" and its number. False when there is no such bill. */
 export async function openBillByCode(till: Till, code: string): Promise<boolean> {
   const number = extractBillIdFromInput(code)
   if (!number) return false
+  const [asked, before] = [{}, topLayer(till)]
+  lastAsked.set(till, asked)
   // A token's number looks the same, and must not wait for a server that may not answer.
   const token = code.startsWith('#') ? await getExchangeTokenByTokenNumber(number) : null
   if (token?.status === 'pending') return false
   const found = await (token ? getSaleByNumber : getSaleByNumberWithServerFallback)(number)
   if (!found) return false
   const bill = (await bringHere(till, found)) ?? found
+  const top = topLayer(till)
+  if (lastAsked.get(till) !== asked || (top && top !== before)) {
+    showTillToast(`Bill #${number} was found. Enter it again to open it.`)
+    return true
+  }
   openLayer(till, 'billDetails', { bill, startInSelectMode: true })
   showTillToast(`Bill found${bill._loadedFromServerOnly ? ' (server)' : ''}: ${number}`)
   return true
