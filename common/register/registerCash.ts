@@ -1,5 +1,6 @@
 import { readCents, sumOf } from '../money'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
+import type { SalePayment, StoredSale } from '../sale/records'
 import { readStoredList } from '../text/storedJson'
 import { getApiDateTimeMs } from '../time/time'
 
@@ -22,6 +23,22 @@ export function countedEntries(register: RegisterSession, list: (typeof ENTRY_LI
   return readCashEntries(register[list]).filter(
     ({ local_id, reason }) => reason !== PART_PAYMENT || !ended.has(endKeyOf(local_id)),
   )
+}
+
+/** For whoever reads what moved: a part payment that no sale holds was given back, and has left the drawer like a cash-out. */
+export function withGivenBack(register: RegisterSession, sales: readonly StoredSale[]): RegisterSession {
+  const payments = sales.flatMap(sale => readStoredList<SalePayment>(sale.payments))
+  const sold = new Set(payments.map(({ local_id }) => local_id))
+  const ends = new Map(readCashEntries(register.ended_parts).map(end => [end.local_id, end]))
+  const takings = [register.cash_ins, register.other_takings].flatMap(readCashEntries)
+  const givenBack = takings.flatMap(({ local_id, amount, method, reason }) => {
+    const end = ends.get(endKeyOf(local_id))
+    if (!end || reason !== PART_PAYMENT || sold.has(local_id)) return []
+    ends.delete(end.local_id)
+    return { ...end, amount, method, reason: 'Part payment given back' }
+  })
+  const cash_outs = [...readCashEntries(register.cash_outs), ...givenBack]
+  return { ...register, cash_outs, ended_parts: [...ends.values()] }
 }
 
 /** The lists that are there, each with its entries changed. */

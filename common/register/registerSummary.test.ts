@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredSale } from '../sale/records'
-import { mergeCashEntries, readCashEntries } from './registerCash'
+import { mergeCashEntries, PART_PAYMENT, readCashEntries, withGivenBack } from './registerCash'
 import { cashAvailableToTakeOut, salesAfterCashOut, summarizeRegister } from './registerSummary'
 
 const register = {
@@ -159,3 +159,17 @@ test.each(['{"cash":-500}', '{"cash":1}', { cash: 0 }])(
     expect(summarizeRegister(register, { sales })).toMatchObject({ cashFromSales: 500 })
   },
 )
+
+test.each([
+  ['was given back is listed as taken out, whatever its end says', [], [5000]],
+  ['a sale holds is not', [{ payments: [{ local_id: 'part', amount: 5000 }], total_amount: 0, ...own }], []],
+])('a part payment that %s', (_, sales, takenOut) => {
+  const drawer = {
+    ...{ register_number: 'REG-1', opening_balance: 1000 },
+    cash_ins: [{ local_id: 'part', amount: 5000, reason: PART_PAYMENT }],
+    ended_parts: [{ local_id: 'part-ended', amount: 1, reason: 'Float' }],
+  }
+  const shown = withGivenBack(drawer, sales)
+  expect(readCashEntries(shown.cash_outs).map(({ amount }) => amount)).toEqual(takenOut)
+  for (const one of [drawer, shown]) expect(summarizeRegister(one, { sales }).expectedBalance).toBe(1000)
+})

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { withGivenBack } from '../../../common/register/registerCash'
 import { shop, signIn } from '../../auth/testing'
 import { getHeldBills } from '../../data/heldBills/heldBills'
 import { productRow } from '../../data/products/testing'
@@ -7,6 +8,7 @@ import { closeRegister } from '../../data/registers/closeRegister'
 import { getRegisterHistory } from '../../data/registers/currentSession'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { openRegister } from '../../data/registers/openRegister'
+import { getSalesForRegister } from '../../data/registers/registry'
 import { getSessionSummary } from '../../data/registers/summary'
 import { listPendingSales } from '../../data/sales/pending/records'
 import { bulkUpsert } from '../../storage/database/bulk'
@@ -156,4 +158,6 @@ test('a drawer keeps when a part payment came whose bill ended much later: it ma
     .poll(getRegisterHistory)
     .toMatchObject([{ cash_ins: [{ ...part, created_at }], ended_parts: [part] }])
   expect(await expected()).toEqual({ 1000: [1300, 0] })
+  const [register = {}] = await getRegisterHistory()
+  expect(withGivenBack(register, await getSalesForRegister(register)).cash_outs).toEqual([])
 })

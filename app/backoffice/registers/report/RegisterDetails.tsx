@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { withGivenBack } from '../../../../common/register/registerCash'
 import {
   buildXReportPayload,
   getSessionNotesBreakdown,
@@ -6,7 +7,9 @@ import {
 } from '../../../../common/register/registerReport'
 import { firstText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
+import { getSalesForRegister } from '../../../data/registers/registry'
 import type { RegisterSession } from '../../../data/registers/session'
+import { useLive } from '../../../storage/live/useLive'
 import { Card } from '../../../ui/controls/Card'
 import { State } from '../../../ui/controls/State'
 import { usePageModalHistory } from '../../../ui/layers/usePageModalHistory'
@@ -44,7 +47,8 @@ export function RegisterDetails({ register, reprint, onBack }: RegisterDetailsPr
   const cashRows = useCashRows(register, sales)
   const report = buildXReportPayload(register)
   const isClosed = register.status === 'closed'
-  const movements = isClosed ? movementsOf(register) : []
+  const { data: sold } = useLive(['sales'], () => getSalesForRegister(register), register.register_number)
+  const movements = isClosed ? movementsOf(sold ? withGivenBack(register, sold) : register) : []
 
   usePage({ title: 'Register Details', back: { label: 'Back', go: onBack } })
   usePageModalHistory({
