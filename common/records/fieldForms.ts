@@ -11,12 +11,16 @@ export const FIELD_FORMS = {
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'cash_registers.other_takings':
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
+  'customer_payments.first_sum':
+    'amount:n changed_at:t changed_by_name:t payment_method:t',
   'employee_loans.repayments':
     'advance_payment_ref:nt amount:n created_at:t due_date:t id:t notes:t original_amount:n paid_at:t parent_id:t payment_date:t seq:n status:t type:t',
   'employees.allowances':
     'amount:n name:t',
   'employees.increments':
     'amount:n date:t note:t',
+  'expenses.first_sum':
+    'amount:n changed_at:t changed_by_name:t payment_method:t',
   'pos_v3_payment_methods.extra_ledger_accounts':
     'deduct_salary:y deduct_supplier_payment:y fixed_amount:n ledger_account_id:n',
   'sales.cart':
@@ -37,6 +41,8 @@ export const FIELD_FORMS = {
     'break_enabled:y break_hours:n calculate_ot_after:n ot_enabled:y ot_mode:t regular_work_hours:n',
   'timecards.product_items':
     'id:nt item_id:nt product_name:t quantity:n rate:n',
+  'transactions.first_sum':
+    'amount:n changed_at:t changed_by_name:t payment_method:t',
   accounts:
     'account_code:t account_name:t account_type:t current_balance:n description:t monthly_limit:n opening_balance:n status:t weekly_limit:n',
   bank_account_profiles:
@@ -52,7 +58,7 @@ export const FIELD_FORMS = {
   categories:
     'category_name:t description:t is_active:y parent_id:n parent_local_id:t',
   customer_payments:
-    'account_id:n account_local_id:t amount:n bank_name:t cash_register_id:t check_number:t cheq_status:t created_by_name:t customer_id:n customer_local_id:t customer_name:t local_sale_id:t name:t notes:t payment_date:t payment_method:t pictures:l reference_number:t register_number:t sale_id:n sale_number:t status:t updated_by:n updated_by_name:t',
+    'account_id:n account_local_id:t amount:n bank_name:t cash_register_id:t check_number:t cheq_status:t created_by_name:t customer_id:n customer_local_id:t customer_name:t first_sum:s local_sale_id:t name:t notes:t payment_date:t payment_method:t pictures:l reference_number:t register_number:t sale_id:n sale_number:t status:t updated_by:n updated_by_name:t',
   customers:
     'address:t city:t credit_limit:n current_balance:n customer_code:t customer_name:t customer_type:t email:t is_active:y loyalty_points:n mobile:t name:t notes:t opening_balance:n phone:t tax_number:t',
   employee_dayoffs:
@@ -64,7 +70,7 @@ export const FIELD_FORMS = {
   employees:
     'allowances:lt basic_pay:n break_enabled:ny break_hours:n calculate_ot_after:n department:t email:t employee_code:t employee_id:t employee_name:t employee_photo:t enable_working_place:ny epf_etf_enabled:ny epf_number:t full_name:t gender:t hourly_rate:n increments:lt initial_basic_pay:n is_cashier_admin:ny is_employees_admin:ny is_pos_cashier:ny leave_per_month:n linked_user_id:n name:t nic_back:t nic_front:t ot_enabled:ny ot_mode:t ot_rate:n pay_for_products:ny pay_type:t phone:t phone_number_1:t phone_number_2:t photo_url:t pos_allow_add_stock:ny pos_allow_discount:ny pos_allow_exchange:ny pos_allow_refund:ny pos_cashier_pin_hash:t pos_max_discount_percent:n position:t qr_code:t qr_code_hash:t rate:n regular_work_hours:n salary:n status:t user_id:n',
   expenses:
-    'amount:n cash_register_id:t cashier_id:n category:t description:t employee_id:n employee_local_id:t employee_name:t expense_date:t expense_number:t notes:t payment_method:t photo_url:t photo_urls:l receipt_number:t register_id:t register_number:t salary_payment_ref:nt supplier_id:n supplier_local_id:t supplier_name:t vendor_name:t',
+    'amount:n cash_register_id:t cashier_id:n category:t description:t employee_id:n employee_local_id:t employee_name:t expense_date:t expense_number:t first_sum:s notes:t payment_method:t photo_url:t photo_urls:l receipt_number:t register_id:t register_number:t salary_payment_ref:nt supplier_id:n supplier_local_id:t supplier_name:t vendor_name:t',
   pos_v3_custom_buttons:
     'description:t display_order:nt icon:t is_active:nty is_shortcut:nty label:t user_id:nt value:nt',
   pos_v3_payment_methods:
@@ -86,5 +92,5 @@ export const FIELD_FORMS = {
   timecards:
     'advance:n allowances:lt balance:n break_end:t break_hours:n break_hours_deducted:n break_start:t clock_in:t clock_out:t clocked_in_again:t employee_id:n employee_local_id:t employee_name:t epf_company:n epf_employee:n etf_company:n notes:t ot_hours:n ot_pay:n overtime_hours:n payroll_settings:st product_earnings:n product_items:lt regular_hours:n regular_pay:n status:t total_earnings:n total_hours:n work_date:t working_hours:n working_place:t',
   transactions:
-    'amount:n bank_name:t cash_register_id:nt check_number:t cheq_status:t cheque_account_number:t cheque_branch:t cheque_print_batch:nt cheque_print_status:t closed_stretch:t customer_id:n customer_local_id:t customer_name:t date:t edited_by:n employee_id:n employee_local_id:t employee_name:t from_account_id:n from_account_local_id:t last_edited_date:t notes:t paying_account_holder:t payment_method:t pictures:l posting_key:t reference:t register_closed_at:t register_number:t status:t supplier_id:n supplier_local_id:t supplier_name:t to_account_id:n to_account_local_id:t type:t',
+    'amount:n bank_name:t cash_register_id:nt check_number:t cheq_status:t cheque_account_number:t cheque_branch:t cheque_print_batch:nt cheque_print_status:t closed_stretch:t customer_id:n customer_local_id:t customer_name:t date:t edited_by:n employee_id:n employee_local_id:t employee_name:t first_sum:s from_account_id:n from_account_local_id:t last_edited_date:t notes:t paying_account_holder:t payment_method:t pictures:l posting_key:t reference:t register_closed_at:t register_number:t status:t supplier_id:n supplier_local_id:t supplier_name:t to_account_id:n to_account_local_id:t type:t',
 }

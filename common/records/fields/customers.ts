@@ -1,3 +1,4 @@
+import type { KeepsFirstSum } from './firstSum'
 import type { Link } from './link'
 
 export interface CustomerKinds {
@@ -33,7 +34,8 @@ export interface CustomerFields {
 /** Money that a customer paid towards his account. */
 export type CustomerPaymentFields = Link<'customer_id'> &
   Link<'sale_id'> &
-  Link<'account_id'> & {
+  Link<'account_id'> &
+  KeepsFirstSum & {
     customer_name?: string | null
     /** The same in older records. */
     name?: string | null

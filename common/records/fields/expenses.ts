@@ -1,3 +1,4 @@
+import type { KeepsFirstSum } from './firstSum'
 import type { Link } from './link'
 
 export interface ExpenseKinds {
@@ -5,7 +6,7 @@ export interface ExpenseKinds {
 }
 
 /** Money that was paid out of an open register. */
-interface ExpenseFields extends Link<'employee_id'>, Link<'supplier_id'> {
+interface ExpenseFields extends Link<'employee_id'>, Link<'supplier_id'>, KeepsFirstSum {
   /** All three hold the register's number, "REG-…". */
   cash_register_id?: string | null
   register_id?: string | null

@@ -1,3 +1,4 @@
+import type { KeepsFirstSum } from './firstSum'
 import type { Link } from './link'
 
 export interface LedgerKinds {
@@ -24,7 +25,8 @@ interface AccountFields {
 
 /** Money that leaves an account, enters one, or moves between two. */
 interface TransactionFields
-  extends Link<'from_account_id' | 'to_account_id' | 'supplier_id' | 'customer_id' | 'employee_id'> {
+  extends Link<'from_account_id' | 'to_account_id' | 'supplier_id' | 'customer_id' | 'employee_id'>,
+    KeepsFirstSum {
   /** "Payment" (to a supplier), "Transfer", "Expense", "Salary" or "Income". */
   type: string
   /** YYYY-MM-DD. */

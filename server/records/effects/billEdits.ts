@@ -12,6 +12,7 @@ import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
+import { findPersonName } from './firstSum'
 import { editedAndReturned, OF_SALE, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paymentsOf } from './sales'
 import { noteUnpaid } from './unpaid'
@@ -98,17 +99,13 @@ async function formerBill(
   const earlier = asObject(sale.original_bill_data)
   const isTold = told !== undefined && told.edited_at !== earlier?.edited_at
   if (!isChanged && !isTold) return earlier ? { original_bill_data: earlier } : {}
-  const [editor] = await records.query<{ name: string }>(
-    `select coalesce(nullif(full_name, ''), username) as name from people where id = $1`,
-    [personId],
-  )
   const original_bill_data = {
     ...((isTold && told) || earlier || { ...pick(sale, SHOWN), items: await livingLines(records, sale) }),
     ...pick(earlier ?? sale, [...Object.keys(MONEY), 'payment_method']),
     edited_at: (isTold && told.edited_at) || records.time.toISOString(),
     edit_made_at: isTold ? told.edit_made_at : undefined,
     edited_by: personId,
-    edited_by_name: editor?.name,
+    edited_by_name: await findPersonName(records, personId),
   }
   return { is_edited_sale: true, original_bill_data }
 }

@@ -2,6 +2,7 @@ import { paymentMoves } from '../../../common/ledger/ledger'
 import { readCents } from '../../../common/money'
 import { Refusal } from '../../http/refusal'
 import type { Effects, Fields } from './effects'
+import { keepFirstSum } from './firstSum'
 import { expectLateCash } from './lateCash'
 import { moveBalances } from './money'
 
@@ -22,9 +23,9 @@ export const customerPayments: Effects = {
     await expectLateCash(records, created)
     return created
   },
-  change(_records, _payment, changes) {
+  async change(records, payment, changes, personId) {
     if (changes.amount !== undefined) requireAmount(changes)
-    return changes
+    return { ...changes, ...(await keepFirstSum(records, payment, changes, personId)) }
   },
   afterChange: (records, before, after) => moveBalances(records, paymentMoves(before, after)),
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hire } from '../../accounts/testing'
 import { pushingShop, type Sent } from '../../sync/push/testing'
 
 const create = (entity: string, data: Sent['data']): Sent => ({
@@ -83,6 +84,26 @@ test.each<[string, Sent['data'], Sent[]]>([
     expect(advances).toMatchObject([{ advance_payment: 400 }])
   },
 )
+
+test.each([
+  ['expense', 'expenses'],
+  ['transaction', 'transactions'],
+  ['customer_payment', 'customer_payments'],
+] as const)('the %s keeps what it said before a colleague changed its sum', async (entity, kind) => {
+  const { push, stored, storedWithFirst, server, businessId, branchId } = await pushingShop()
+  const [account] = await storedWithFirst('accounts')
+  const colleague = await hire(server, businessId, branchId, 'cashier')
+  const paid = { type: 'Expense', status: 'Completed', date: '2026-03-01', from_account_id: account?.id }
+  const rent = create(entity, { ...paid, amount: 2000, payment_method: 'Cash' })
+  await push([rent])
+  const change = (data: Sent['data']) => push([{ ...rent, action: 'update', data }], { by: colleague })
+  await change({ amount: '2000.00', notes: 'The shop' })
+  expect(await stored(kind)).not.toMatchObject([{ first_sum: {} }])
+  await change({ payment_method: null })
+  await change({ amount: 9000, payment_method: 'Cash', first_sum: null })
+  const first_sum = { amount: 2000, payment_method: 'Cash', changed_by_name: colleague.person.username }
+  expect(await stored(kind)).toMatchObject([{ amount: 9000, first_sum }])
+})
 
 test('whoever corrects what a supplier got from the drawer corrects what its close has booked', async () => {
   const { push, storedWithFirst: stored } = await pushingShop()

@@ -5,6 +5,7 @@ import { resolveReferences } from '../localIds'
 import { findRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects } from './effects'
+import { keepFirstSum } from './firstSum'
 import { expectLateCash } from './lateCash'
 import { refuseNegative } from './money'
 import { correctPaidAtClose } from './paidAtClose'
@@ -56,9 +57,10 @@ export const expenses: Effects = {
     for (const expense of created) await correctPaidAtClose(records, null, expense)
     return created
   },
-  /** Another device has given it another category meanwhile, which stands. */
-  async change(records, record, changes) {
-    refuseNegative(changes.amount)
+  async change(records, record, sent, personId) {
+    refuseNegative(sent.amount)
+    const changes = { ...sent, ...(await keepFirstSum(records, record, sent, personId)) }
+    // Another device has given it another category meanwhile, which stands.
     if (!changes.salary_payment_ref || plainText(changes.category ?? record.category) === 'salary')
       return changes
     await deleteUnheld(records, { ...record, salary_payment_ref: null }, [changes.salary_payment_ref])

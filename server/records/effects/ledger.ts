@@ -6,6 +6,7 @@ import { Refusal } from '../../http/refusal'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
+import { keepFirstSum } from './firstSum'
 import { moveBalances } from './money'
 
 function requireSound(transaction: Fields): void {
@@ -73,12 +74,13 @@ export const transactions: Effects = {
     )
     return created
   },
-  async change(records, transaction, changes) {
+  async change(records, transaction, changes, personId) {
     if (!changes.deleted_at) {
       requireSound({ ...transaction, ...changes })
       await requireReceiver(records, transaction, changes)
     }
-    return { ...changes, ...printStateOf(transaction, changes) }
+    const kept = await keepFirstSum(records, transaction, changes, personId)
+    return { ...changes, ...kept, ...printStateOf(transaction, changes) }
   },
   afterChange: (records, before, after) => moveBalances(records, balanceMoves(before, after)),
 }

@@ -6,6 +6,7 @@ import { methodName } from '../../../../common/receipt/payments'
 import type { StoredSale } from '../../../../common/sale/records'
 import { formatNumericDate } from '../../../../common/time/dateDisplay'
 import { collectAttachmentUrls } from '../../../data/ledger/attachments'
+import { firstSumText } from '../../../data/records/firstSum'
 import { classes } from '../../../ui/classes'
 import { Icon } from '../../../ui/controls/Icon'
 import { receipt, wallet } from '../../../ui/controls/icons'
@@ -59,7 +60,7 @@ export function PaymentRow({ listed, isOpen, actions, onToggle, onViewImages }: 
     isChequePaymentMethod(payment_method) && joined(bank_name, check_number && `Cheque #${check_number}`)
   const people = joined(
     addedBy && `Added by ${addedBy}`,
-    updatedBy && updatedBy !== addedBy && `Updated by ${updatedBy}`,
+    firstSumText(payment) || (updatedBy && updatedBy !== addedBy && `Updated by ${updatedBy}`),
   )
   return (
     <div className="border-t border-line/55 first:border-t-0">

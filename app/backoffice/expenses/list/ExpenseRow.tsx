@@ -4,6 +4,7 @@ import { Refusal } from '../../../../common/refusal'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { type Expense, expenseCategoryLabel, expensePhotos } from '../../../data/expenses/expenses'
 import { deleteExpense } from '../../../data/expenses/expenseWrites'
+import { firstSumText } from '../../../data/records/firstSum'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { pictureAddress } from '../../../foundation/pictures/pictureAddress'
 import { IconButton } from '../../../ui/controls/IconButton'
@@ -61,6 +62,7 @@ export function ExpenseRow({ expense, isAtTill, onEdit }: ExpenseRowProps) {
             !isAtTill && joined(register_number && `Reg #${register_number}`, payment_method),
           )}
         </span>
+        <span className="ui-row__note">{firstSumText(expense)}</span>
         <Message isFault>{deletion.fault}</Message>
       </div>
       <Receipts photos={expensePhotos(expense)} />

@@ -14,13 +14,24 @@ const accounts = [
 ] as [LedgerAccount, LedgerAccount, LedgerAccount]
 const done = { status: 'Completed', date: '2024-03-04', from_account_id: 4 }
 const cheque = { payment_method: 'Check', bank_name: 'Sampath', paying_account_holder: 'Shop' }
+const first_sum = { amount: 2000, payment_method: 'Card', changed_by_name: 'Asha' }
+const changed = { payment_method: 'Cash', first_sum }
 const received = { account_id: 4, payment_date: '2024-02-27', customer_name: 'Nimal' }
 const money = {
   transactions: [
     { ...done, id: 1, type: 'Transfer', amount: 200.1, to_account_local_id: 'bank', payment_method: 'Cash' },
     { ...done, id: 2, type: 'Transfer', amount: 9, to_account_local_id: 'cash' },
     { ...done, id: 3, type: 'Payment', amount: 50, status: ' pending', supplier_name: 'Silva', ...cheque },
-    { ...done, id: 4, type: 'Expense', amount: 7, status: 'Cancelled', notes: 'Tea', date: '2024-03-11' },
+    {
+      ...done,
+      id: 4,
+      type: 'Expense',
+      amount: 7,
+      status: 'Cancelled',
+      notes: 'Tea',
+      date: '2024-03-11',
+      ...changed,
+    },
   ],
   payments: [
     { ...received, id: 5, amount: 30, payment_method: 'Cash', sale_number: 'S-77' },
@@ -61,6 +72,12 @@ test('a card names the other side once', () => {
   expect(buildAccountRows(accounts[1], money, accounts).map(describeRow)[0]?.details).toBe(
     'Ref: Cash · Incoming · Cash',
   )
+})
+
+test('a card says what stood there before somebody changed its sum', () => {
+  expect(rows.filter(row => row.raw.id === 4).map(row => describeRow(row).when)).toEqual([
+    '11.03.2024 00:00 · was Rs. 2,000 by card · changed by Asha',
+  ])
 })
 
 test('weeks are counted in the month of their Monday', () => {

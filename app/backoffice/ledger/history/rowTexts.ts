@@ -3,6 +3,7 @@ import { formatPaymentMethodLabel, isChequePaymentMethod } from '../../../../com
 import { plainText } from '../../../../common/text/cleanText'
 import { formatApiDateNumeric, formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { isCalendarDay } from '../../../../common/time/time'
+import { firstSumText } from '../../../data/records/firstSum'
 import { type AccountTransactionRow, payeeOf } from './accountRows'
 
 const DIRECTIONS = { incoming: 'Incoming', outgoing: '', neutral: 'Transfer' }
@@ -22,7 +23,8 @@ export function describeRow(row: AccountTransactionRow) {
       description !== raw.payment_method &&
       description,
   )
-  return { payee, bank: chequeBankAndHolder(row), details, when: formatDateTime(row) }
+  const when = joined(formatDateTime(row), firstSumText(raw))
+  return { payee, bank: chequeBankAndHolder(row), details, when }
 }
 
 function chequeBankAndHolder({ source, raw }: AccountTransactionRow): string {

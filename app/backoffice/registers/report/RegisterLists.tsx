@@ -5,6 +5,7 @@ import { splitPaymentAmount } from '../../../../common/sale/classification'
 import type { StoredSale } from '../../../../common/sale/records'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { expenseCategoryLabel, listRegisterExpenses } from '../../../data/expenses/expenses'
+import { firstSumText } from '../../../data/records/firstSum'
 import { keyOf } from '../../../data/records/links'
 import { getSalesForRegister } from '../../../data/registers/registry'
 import type { RegisterSession } from '../../../data/registers/session'
@@ -80,6 +81,7 @@ export function RegisterExpenses({ register, onClose }: ListProps) {
               expense.description,
               expense.vendor_name && `Vendor: ${expense.vendor_name}`,
               expense.notes,
+              firstSumText(expense),
             )}
             end={formatRupees(-expense.amount)}
           />
