@@ -9,13 +9,14 @@ const CLOSING_MS = 1000
  */
 export function takeForWindow(name: string): Promise<(() => void) | null> {
   return new Promise(answer => {
-    const ask = (options: LockOptions) =>
+    const ask = (options: LockOptions, refused = () => answer(null)) =>
       navigator.locks.request(name, options, lock =>
-        lock ? new Promise<void>(release => answer(release)) : answer(null),
+        lock ? new Promise<void>(release => answer(release)) : refused(),
       )
+    const askNow = (refused?: () => void) => ask({ ifAvailable: true }, refused)
     ask({ signal: AbortSignal.timeout(CLOSING_MS) })
-      // A busy device may have used up the time by itself.
-      .catch(() => ask({ ifAvailable: true }))
+      // A busy device may have used up the time by itself. What came too late for it still counts as taken, for once.
+      .catch(() => askNow(() => void askNow()))
       .catch(() => answer(() => {}))
   })
 }

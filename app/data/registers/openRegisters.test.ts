@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { findRegisterOfCashier, findRegisterOfUser, openRegistersOf } from './openRegisters'
 import type { RegisterSession } from './session'
+
+beforeEach(() => void vi.stubGlobal('localStorage', { getItem: () => 'this-till' }))
 
 const shop = { business_id: 1, branch_id: 2 }
 const register = (register_number: string, fields: Partial<RegisterSession> = {}): RegisterSession => ({
@@ -33,6 +35,12 @@ test('a chosen register that the cashier has not open is no reason to sell into 
 
 test.each<[string, string | null, Partial<RegisterSession>[], string | null]>([
   ['his own', null, [{ employee_id: 8 }, { employee_id: 7 }], '1'],
+  [
+    'that of this device, with an earlier one recalled elsewhere',
+    null,
+    [{ employee_id: 7, opened_device_id: 'phone' }, { employee_id: 7 }],
+    '1',
+  ],
   ['the chosen one', '1', [{ employee_id: 7 }, { cashier_id: 5 }], '1'],
   ['not the chosen one of a colleague', '0', [{ employee_id: 8, cashier_id: 5 }, { employee_id: 7 }], '1'],
   ['that of his account', null, [{ employee_id: 8, cashier_id: 5 }, { cashier_id: 5 }], '1'],

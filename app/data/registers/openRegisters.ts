@@ -1,3 +1,4 @@
+import { wasOpenedOnThisDevice } from '../../foundation/device'
 import { belongsToScope } from '../tillScope'
 import type { RegisterSession, TillCashier } from './session'
 
@@ -49,6 +50,12 @@ export function findRegisterOfEmployee(
   )
 }
 
+/** Of several that an employee has open, that of this device: an earlier one may have been recalled on another. */
+export function findOpenOf(registers: readonly RegisterSession[], employeeId: Id): RegisterSession | null {
+  const own = registers.filter(register => isSameId(register.employee_id, employeeId))
+  return own.find(wasOpenedOnThisDevice) ?? own[0] ?? null
+}
+
 /** The cashier's register among open ones: the chosen one if it is his, else his own, else that of his account. */
 export function findRegisterOfCashier(
   registers: readonly RegisterSession[],
@@ -66,7 +73,7 @@ export function findRegisterOfCashier(
         register_number === chosen &&
         (!isGiven(linked_user_id) || isSameId(cashier_id, linked_user_id)),
     ) ??
-    registers.find(register => isSameId(register.employee_id, employee_id)) ??
+    findOpenOf(registers, employee_id) ??
     ofAccount.find(register => isSameId(register.cashier_id, linked_user_id)) ??
     null
   )

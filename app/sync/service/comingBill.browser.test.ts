@@ -5,7 +5,7 @@ import { contents, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { syncV3Client } from '../stream/client'
 import { markInitialDone, writeSnapWm } from '../stream/streamState'
-import { comingBillIsHere, fetchComingBill } from './comingBill'
+import { fetchComingBill } from './comingBill'
 
 test('while the bills of years are on their way, one that is opened comes at once with what came back of it', async () => {
   await withoutOfflineDB()
@@ -19,9 +19,7 @@ test('while the bills of years are on their way, one that is opened comes at onc
   vi.spyOn(syncV3Client, 'isActive').mockReturnValue(true)
   const bill = { id: 3, ...shop }
   await writeSnapWm(user, { epoch: 9, stage: 2 })
-  void fetchComingBill(bill)
-  // Nothing of it is taken back before.
-  await comingBillIsHere()
+  await fetchComingBill(bill)
   expect((await contents()).tables).toMatchObject([{ sale_item_id: 4 }])
 
   await markInitialDone(user, 9, { since, cursor_id: 0 })

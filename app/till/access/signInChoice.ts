@@ -1,5 +1,6 @@
 import { getEmployeeDisplayName, isCashierAdminEmployee } from '../../../common/staff/employees'
 import { getAllOpenRegisters, isOwnerOrAdmin as readOwnerOrAdmin } from '../../data/registers/currentSession'
+import { findOpenOf } from '../../data/registers/openRegisters'
 import type { RegisterSession } from '../../data/registers/session'
 import { isRegisterOpenOnThisDevice } from '../../foundation/device'
 import { pictureAddress } from '../../foundation/pictures/pictureAddress'
@@ -61,6 +62,6 @@ export function toCashierChoice(employee: Employee, registers: readonly Register
     name: getEmployeeDisplayName(employee),
     isAdmin: isCashierAdminEmployee(employee),
     photo: photo || null,
-    register: registers.find(({ employee_id }) => id !== null && Number(employee_id) === id) ?? null,
+    register: findOpenOf(registers, id),
   }
 }
