@@ -3,6 +3,7 @@ import { hire, newShop } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
 import { testServer } from '../../testing'
 import { connect } from '../../testingSockets'
+import { cutAt, readFrames } from '../stream/snapshotFrames'
 
 async function shopOfTwoBranches() {
   const server = await testServer()
@@ -50,6 +51,23 @@ test('a branch comes in one answer, its older bills in pages, and what follows a
   expect(idsOf((await read(`changes?since=${timestamp}`)).body.changes, 'entity_id')).toEqual(later)
   for (const path of ['initial_all_v2?', 'history_page?table=sales&', `changes?since=${timestamp}&`])
     expect((await read(`${path}branch_id=${there}`)).status, path).toBe(412)
+})
+
+test('large records come in frames that the server sends off in a moment, each record once', async () => {
+  const { server, business_id, here, create } = await shopOfTwoBranches()
+  const ids = [
+    ...(await create('sales', here)),
+    ...(await create('sales', here, { notes: 'x'.repeat(900_000) }, 12)),
+    ...(await create('sales', here, {}, 3)),
+  ]
+  const place = { businessId: business_id, branchId: here }
+  const frames = readFrames(server.database, place, cutAt(new Date()), { steps: [{ kind: 'sales' }] })
+  const sent: unknown[] = []
+  for await (const { rows } of frames) {
+    expect(rows.length).toBeLessThan(5_000_000)
+    sent.push(...idsOf(JSON.parse(rows)))
+  }
+  expect(sent).toEqual(ids)
 })
 
 test('the realtime socket brings the changes of its branch without a gap, and only to those who ask', async () => {

@@ -8,6 +8,8 @@ import { grantRows } from './grants'
 
 /** A device reads a frame in one piece, and a cheap one stands still meanwhile. */
 const ROWS_PER_FRAME = 500
+/** Everybody's sales wait while the server sends a frame off. */
+const FRAME_BYTES = 4_000_000
 const RECENT_DAYS = 30
 
 const GROWING: Kind[] = ['sales', 'sale_items', 'sale_payments', 'stock_movements']
@@ -85,28 +87,44 @@ export async function* readFrames(
   for (const [index, step] of steps.entries()) {
     if (after && index < after.step) continue
     let lastId = after?.step === index ? after.after_id : 0
-    for (;;) {
-      const records = await readRecords(queries, place, cut, step, lastId)
+    let most = ROWS_PER_FRAME
+    for (let isWhole = false; !isWhole; ) {
+      const records = await readRecords(queries, place, cut, step, lastId, most)
       const last = records.at(-1)
       if (!last) break
+      isWhole = last.found === records.length && last.found < most
+      // Large rows often come together, and the database reads each that it is asked for.
+      most = Math.min(ROWS_PER_FRAME, 2 * records.length)
       lastId = last.id
       const rows = records.flatMap(record => deviceRows(step.kind, record.json, cut))
       const snap_wm: FrameMark = { phase: 'initial', ...cut, step: index, after_id: lastId }
       yield { table: step.kind, count: rows.length, rows: `[${rows.join(',')}]`, snap_wm }
-      if (records.length < ROWS_PER_FRAME) break
     }
   }
 }
 
-function readRecords(queries: Queries, place: Place, { epoch }: Cut, { kind, age }: Step, after: number) {
+/** `found` counts those that were asked for, of which a frame may have room for some only. */
+function readRecords(
+  queries: Queries,
+  place: Place,
+  { epoch }: Cut,
+  { kind, age }: Step,
+  after: number,
+  most: number,
+) {
   const recent = new Date(epoch - RECENT_DAYS * 24 * 3600_000)
   const isOfAge = { recent: 'created_at >= $5', old: 'created_at < $5' }
-  return queries.query<{ id: number; json: string }>(
-    `select id, ${RECORD_JSON} as json from records
-      where kind = $1 and business_id = $2 and id > $3 and ${inBranch('$4')} and ${isTold(kind)}
-        and ${age ? isOfAge[age] : '$5::timestamptz is not null'}
-      order by id limit ${ROWS_PER_FRAME}`,
-    [kind, place.businessId, after, place.branchId, recent],
+  return queries.query<{ id: number; json: string; found: number }>(
+    `select id, json, found::int from (
+       select id, json, count(*) over () as found,
+              sum(octet_length(json)) over (order by id) - octet_length(json) as bytes_before
+         from (select id, ${RECORD_JSON} as json from records
+                where kind = $1 and business_id = $2 and id > $3 and ${inBranch('$4')} and ${isTold(kind)}
+                  and ${age ? isOfAge[age] : '$5::timestamptz is not null'}
+                order by id limit $6) asked
+     ) measured
+     where bytes_before < ${FRAME_BYTES} order by id`,
+    [kind, place.businessId, after, place.branchId, recent, most],
   )
 }
 
