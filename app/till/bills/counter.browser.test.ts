@@ -284,6 +284,21 @@ test.each([
   expect(await handleRecallToCart(till, sale)).toBe(false)
 })
 
+test.each([
+  [2, false],
+  [3, true],
+])('beside one new soap the rest of %i needs the approval of a refund: %s', async (returned, isAsked) => {
+  const till = tillWith(soaps(1))
+  await applyExchangeToken(till, (await tokenFor(returned)).token)
+  till.setState({ hasCashierAdmin: true })
+  const stop = till.subscribe(({ layers }) => {
+    if (layers.some(({ name }) => name === 'approval')) closeLayer(till, 'approval')
+  })
+  await pay(till)
+  stop()
+  expect(billOf(till).lines).toHaveLength(isAsked ? 2 : 0)
+})
+
 test('a token hands out no more money than was paid for its goods', async () => {
   const halfPrice = tillWith(soaps(4))
   changeBill(halfPrice, bill => ({ ...bill, discountCents: 20_000 }))

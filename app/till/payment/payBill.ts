@@ -142,7 +142,7 @@ async function payOut(till: Till, tender: Tender, restCents: number, ports: Sale
   const method = tender.method.method_code
   const rest = await splitTokenRest(bill, restCents, method)
   const { money, owedCents, debtor } = rest
-  if (bill.lines.every(isExchangeReturn) && !(await mayRefund(till, rest))) return
+  if (!(await mayPayOut(till, rest, restCents))) return
   const ways = new Map(owedCents > 0 ? [...money, [CREDIT_SALE, owedCents]] : money)
   if (ways.size === 0) ways.set(method, 0)
   const payments = [...ways].map(([method, cents]) => {
@@ -167,12 +167,15 @@ function tellInOffer(till: Till, payments: readonly SalePayment[], bill: Bill, o
   if (toHandBack) changeOffer(till, bill.billId, { toHandBack })
 }
 
-/** Without new goods a token is nothing but a refund. */
-async function mayRefund(till: Till, rest: TokenRest): Promise<boolean> {
+/** Without new goods a token is nothing but a refund, and nearly so beside goods that cost less than what goes out. */
+async function mayPayOut(till: Till, rest: TokenRest, restCents: number): Promise<boolean> {
+  const goods = till.getState().bill.lines.filter(line => !isExchangeReturn(line))
+  if (restCents <= sumOf(goods, line => readCents(line.line_total))) return true
   if (!(await checkPosActionAllowed(till, 'refund'))) {
     showTillFault('Refund requires approval')
     return false
   }
+  if (goods.length > 0) return true
   const ways = describeWays(till, rest.money)
   const text =
     'No new goods are on this bill, so the customer gets back what the returned ones were worth, but no more than was paid for them.'

@@ -5,6 +5,7 @@ import { getTodayBranchSalesSummary } from '../../data/sales/todaySummary'
 import { onAppEvent } from '../../foundation/events'
 import { useBusinessDay } from '../../foundation/useBusinessDay'
 import { followStored } from '../../storage/live/followStored'
+import { areRecordsComing } from '../../storage/live/useRecordsComing'
 import {
   fetchTodaySalesSummary,
   readTodaySalesCache,
@@ -77,6 +78,7 @@ export function useTodaySales({ user, page, isAllowed, isPlatformOwner }: Asked)
 
     /** This device knows only its own branch, and perhaps not yet the sales of the others. */
     async function readLocal() {
+      if (await areRecordsComing('books')) return null
       const figures = { ...(await getTodayBranchSalesSummary()), shops: null }
       const before = known()
       const isDoubtful = navigator.onLine && isNothing(figures) && before !== null && !isNothing(before)

@@ -45,7 +45,7 @@ function sharesOf({ bill, worth }: BillDetail, amount: number): string[] {
     const amount = formatRupeesCompact(share)
     if (method === GIFT_VOUCHER)
       return `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${amount} (not paid out: put it back with "Adjust")`
-    return `${methodName(method)}: ${amount}${isCreditMethod(method) ? ' (not paid out: it comes off what is owed)' : ''}`
+    return `${methodName(method)}: ${amount}${isCreditMethod(method) ? ' (not paid out: it goes to the customer’s account)' : ''}`
   })
 }
 
