@@ -386,7 +386,9 @@ test('cash that was given before a larger token goes back with its rest in one s
   const till = tillWith(soaps(2))
   changeBill(till, bill => ({ ...bill, partialPayments: [{ method: 'cash', amount: 50 }] }))
   await applyExchangeToken(till, (await tokenFor(4, tillWith(soaps(4)))).token)
-  await pay(till)
+  const sale = await pay(till)
+  // As the receipt and the line about the last bill say it, too.
+  expect(sale).toMatchObject({ total_amount: -200, paid_amount: 50, change_amount: 250 })
   const offer = offerOf(till)
   expect([offer?.changeCents, offer?.toHandBack]).toEqual([25_000, undefined])
 })

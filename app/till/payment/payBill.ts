@@ -145,9 +145,10 @@ async function payOut(till: Till, tender: Tender, restCents: number, ports: Sale
   if (!(await mayPayOut(till, rest, restCents))) return
   const ways = new Map(owedCents > 0 ? [...money, [CREDIT_SALE, owedCents]] : money)
   if (ways.size === 0) ways.set(method, 0)
+  const givenInCash = toRupees(changeOf(rest, bill) - (money.get('cash') ?? 0))
   const payments = [...ways].map(([method, cents]) => {
     const applied = 0 - toRupees(cents)
-    return { method, amount: method === 'cash' ? 0 : applied, amount_applied: applied }
+    return { method, amount: method === 'cash' ? givenInCash : applied, amount_applied: applied }
   })
   // The discount with which the returned goods were sold goes back as well.
   const discountCents = bill.discountCents + sumOf([...ways.values()], cents => cents) - restCents
