@@ -1,5 +1,6 @@
 import type { StoredSale } from '../../../common/sale/records'
 import { serverIdOf } from '../../storage/database/records'
+import { pullClient } from '../pull/pullClient'
 import { fetchRecords } from '../push/trueRecords'
 import { areRecordsComing } from './arrival'
 
@@ -15,6 +16,7 @@ export const fetchComingBill = (bill: StoredSale): Promise<unknown> =>
 
 async function fetchBill(bill: StoredSale): Promise<void> {
   const server_id = serverIdOf(bill)
-  if (!server_id || !(await areRecordsComing('bills'))) return
+  // Without a stream the till hears of other tills only now and then.
+  if (!server_id || !(pullClient.isPulling() || (await areRecordsComing('bills')))) return
   await fetchRecords('sales', [{ pk: '', server_id, business_id: Number(bill.business_id) }])
 }
