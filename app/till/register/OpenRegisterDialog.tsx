@@ -80,8 +80,8 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
     >
       {isDateWrong() && (
         <p role="status" className="rounded-control bg-warn-soft px-3 py-2.5 text-sm text-warn">
-          For this device it is {formatNumericDate(new Date())}. Please set its date right first: what you
-          sell is booked on the day that it shows.
+          The date of this device is {formatNumericDate(new Date())}. Please set it right first: what you sell
+          is booked on the day that it shows.
         </p>
       )}
       <p className="text-muted">{cashier ? `${cashier}, count` : 'Count'} the starting cash in your drawer</p>
