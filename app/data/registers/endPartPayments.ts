@@ -12,7 +12,7 @@ import type { RegisterSession } from './session'
 
 /**
  * The bill of these payments is sold in a drawer now, or that drawer gives them back. Of money that another one has taken
- * it has nothing. `endedAt` is the time of the sale; without it, no sale tells what came in and went out again.
+ * it has nothing. `endedAt` is the time of the sale; without it the money was given back.
  */
 export async function endPartPayments(
   tx: WriteTransaction,
@@ -33,7 +33,7 @@ export async function endPartPayments(
       ...{ reason, created_at, created_by: context.user_id },
     }
     const isKnown = taker && (part.was_held || isListed(taker, part.local_id) || tookLong(part, created_at))
-    if (ender && (ender !== taker || (isKnown && !endedAt))) {
+    if (ender && ender !== taker) {
       if (taker) await listPart(tx, taker, part)
       await moveMoney(tx, ender, [end.method, -readCents(end.amount)], end)
     } else if (taker && isKnown) {

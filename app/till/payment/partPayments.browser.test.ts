@@ -118,11 +118,15 @@ test.each([
         ? { 1000: [inFirst + cash, byCard + card], 500: [500, 0] }
         : { 1000: taken, 500: [500 + cash, card] },
     )
-  // Where one drawer did it all, only what somebody gave back days later stands in its report.
-  const listed = end === 'deleted on hold' ? [{ amount: 100 }] : []
+  // Nobody sees anything of it where one drawer did it all, but its report lists what was given back days later.
+  const isListed = end === 'deleted on hold' || (end === 'taken back' && where.endsWith('after its close'))
+  const givenBack = isListed ? [{ amount: 100, reason: 'Part payment given back' }] : []
   const stored = (await getRegisterHistory()).find(({ opening_balance }) => opening_balance === 1000)
   const { cashInEntries, cashOutEntries } = (await getSessionSummary(stored)) ?? {}
-  if (isSame) expect([cashInEntries, cashOutEntries]).toMatchObject([listed, listed])
+  if (!isSame) return
+  expect([cashInEntries, cashOutEntries]).toEqual([[], []])
+  const shown = withGivenBack(stored ?? {}, await getSalesForRegister(stored ?? {}))
+  expect(shown.cash_outs).toMatchObject(givenBack)
 })
 
 test('a drawer knows what it has taken for a held bill that another till has just taken back', async () => {
