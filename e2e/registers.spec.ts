@@ -62,9 +62,16 @@ test('where registers open by themselves, a till that slept overnight closes yes
   sleeper.network.delay(600_000)
   await sell(page, soap, 5)
   await expect.poll(() => serverRecords(page, 'sales')).toHaveLength(2)
+  till.network.cut()
+  await sell(page, soap, 2)
   sleeper.network.delay(0)
   await sleeper.page.getByRole('button', { name: 'Open Point of Sale' }).click()
   const closed = async () =>
-    (await serverRecords(page, 'cash_registers')).filter(({ status }) => status === 'closed')
+    (await serverRecords(sleeper.page, 'cash_registers')).filter(({ status }) => status === 'closed')
   await expect.poll(closed, { timeout: 40_000 }).toMatchObject([{ sales_count: 2, closing_cash: 800 }])
+
+  // Nobody has counted, so it holds what was sold there without a network, too.
+  till.network.restore()
+  await expect.poll(closed, { timeout: 40_000 }).toMatchObject([{ closing_cash: 1000, difference: 0 }])
+  await expect.poll(() => serverRecords(page, 'accounts')).toMatchObject([{ current_balance: 1000 }])
 })

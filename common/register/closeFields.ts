@@ -1,3 +1,4 @@
+import { readCents, toRupees } from '../money'
 import type { CashRegisterFields } from '../records/fields/registers'
 import type { RegisterFigures } from './registerSummary'
 
@@ -32,6 +33,16 @@ export const incomeFieldsOf = (figures: RegisterFigures) =>
     total_discount: figures.totalDiscount,
     customer_cash_payments_total: figures.customerCashPaymentsTotal,
   }) satisfies CashRegisterFields
+
+/** What was counted at the close, and what that says. */
+export const countFieldsOf = (counted: unknown, expected: unknown, opening: unknown) => {
+  const less = (other: unknown) => toRupees(readCents(counted) - readCents(other))
+  return {
+    ...named(less(0), 'actual_balance', 'actual_cash', 'closing_cash', 'closing_balance'),
+    ...named(less(expected), 'difference', 'cash_difference'),
+    cash_in_hand: less(opening),
+  } satisfies CashRegisterFields
+}
 
 export function named<Value, Name extends keyof CashRegisterFields>(
   value: Value,

@@ -345,6 +345,70 @@ test('a corrected count of a closed drawer reaches the account of its cash', asy
 })
 
 test.each([
+  [0, 'first'],
+  [3, 'between them'],
+  [6, 'last'],
+])(
+  'what tills bring late is in a drawer that nobody counted, and in its account: the close arrives after %i of 6, %s',
+  async position => {
+    const { owner, push, addProduct, storedWithFirst: stored } = await pushingShop()
+    const soap = await addProduct()
+    const at = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+    const opening = { register_number, opened_at: at(60), status: 'open', opening_balance: 100 }
+    const register: Sent = { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening }
+    const { new_ids } = await push([register])
+    const paid = (minutes: number) => ({
+      ...{ cash_register_id: register_number, payment_method: 'cash', created_at: at(minutes) },
+    })
+    const [bill, mistake] = [sale(soap, 2, paid(50)), sale(soap, 1, paid(40))]
+    const late: Sent[] = [
+      bill,
+      mistake,
+      // Made after the close, by a till that had not heard of it.
+      sale(soap, 4, paid(10)),
+      sale(0, 1, { ...paid(35), total_amount: -90, items: [] }),
+      {
+        ...{ entity: 'expense', action: 'create', local_id: 'mills' },
+        data: { ...paid(30), amount: 50, category: 'Supplier Payment', supplier_id: 7, vendor_name: 'Mills' },
+      },
+      { ...mistake, action: 'delete', data: {}, client_timestamp: at(5) },
+    ]
+    // Its till knows the first bill only.
+    const [account] = await stored('accounts')
+    const posting_key = `cash:${account?.id}`
+    const closed_at = at(20)
+    const mark = { register_number, closed_stretch: stretchOf({ register_number }) }
+    const known = { closing_cash: 400, actual_balance: 400, expected_balance: 400, total_sales_count: 1 }
+    const closed = { status: 'closed', closed_at, closed_uncounted: true, ...mark, ...known }
+    const income = { type: 'Income', amount: 300, to_account_id: account?.id, status: 'Completed' }
+    const close: Sent[] = [
+      { ...register, action: 'update', data: { ...closed, close_postings: { [posting_key]: 300 } } },
+      {
+        ...{ entity: 'transaction', action: 'create', local_id: 'cash' },
+        data: { ...income, ...mark, posting_key, register_closed_at: closed_at, date: '2026-03-01' },
+      },
+    ]
+    for (const [index, change] of late.entries()) {
+      if (index === position) await push(close)
+      await push([change])
+    }
+    // Where it came before, its answer was lost.
+    await push(close)
+    const holds = { closing_cash: 860, expected_balance: 860, difference: 0, cash_after_close: 0 }
+    expect(await stored('cash_registers')).toMatchObject([holds])
+    expect((await stored('cash_registers'))[0]).not.toHaveProperty('other_closes')
+    expect(await stored('accounts')).toMatchObject([{ current_balance: 760 }])
+
+    // From now on somebody has counted.
+    await owner.call('PATCH', `/api/v1/cash-registry/${new_ids.reg}`, { cash_count: 800 })
+    await push([sale(soap, 1, paid(45))])
+    const counted = { closing_cash: 800, expected_balance: 1010, difference: -210, cash_after_close: 0 }
+    expect(await stored('cash_registers')).toMatchObject([counted])
+    expect(await stored('accounts')).toMatchObject([{ current_balance: 700 }])
+  },
+)
+
+test.each([
   ['before the recall', 10, ['late', 'recall', 'close']],
   ['after it', 10, ['recall', 'late', 'close']],
   ['after the next close', 10, ['recall', 'close', 'late']],

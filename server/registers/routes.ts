@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { readCents, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
+import { countFieldsOf } from '../../common/register/closeFields'
 import { idParams } from '../accounts/forms'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
@@ -107,6 +108,7 @@ const recall: Change = (register, form, now) => {
   return {
     status: 'open',
     closed_at: null,
+    closed_uncounted: false,
     recalled_at: now,
     recall_counted_cash: cash_count,
     ...recalledWith(register, cash_count, form.expected_balance ?? expectedNow),
@@ -128,17 +130,11 @@ const correctRecalledCash: Change = (register, { cash_count }) => {
   }
 }
 
-const correctCount: Change = (register, { cash_count, note }) => {
+const correctCount: Change = (register, { cash_count, note }, now) => {
   if (!isClosed(register)) throw new Refusal(409, 'This cash register is still open.')
-  const missing = difference(cash_count, register.expected_balance)
   return {
-    actual_balance: cash_count,
-    actual_cash: cash_count,
-    closing_cash: cash_count,
-    closing_balance: cash_count,
-    difference: missing,
-    cash_difference: missing,
-    cash_in_hand: difference(cash_count, register.opening_balance),
+    ...countFieldsOf(cash_count, register.expected_balance, register.opening_balance),
+    ...(Boolean(register.closed_uncounted) && { closed_uncounted: false, counted_at: now }),
     closing_notes: note,
   }
 }

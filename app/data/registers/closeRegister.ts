@@ -1,7 +1,7 @@
 import { readCents, toRupees } from '../../../common/money'
 import type { CashRegisterFields } from '../../../common/records/fields/registers'
 import { Refusal } from '../../../common/refusal'
-import { named, sumFieldsOf } from '../../../common/register/closeFields'
+import { countFieldsOf, named, sumFieldsOf } from '../../../common/register/closeFields'
 import { foundBy } from '../../../common/register/registerCash'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { registerKeyOf } from '../../../common/register/registers'
@@ -90,6 +90,7 @@ async function close(
         closed_by: context.user_id,
         closed_at: closedAt,
         counted_at: null,
+        closed_uncounted: countedCash === null,
       }
       const register = await changeRegister(tx, { ...stored, _local_updated: true }, changes)
       await booking.book()
@@ -118,14 +119,11 @@ function closingFields(
   counted: number,
   { notes = '' }: Remarks,
 ): CashRegisterFields {
-  const difference = toRupees(readCents(counted) - readCents(figures.expectedBalance))
   return {
     ...sumFieldsOf(figures),
     status: 'closed',
     closing_notes: notes,
-    ...named(counted, 'actual_balance', 'actual_cash', 'closing_cash', 'closing_balance'),
-    ...named(difference, 'difference', 'cash_difference'),
-    cash_in_hand: toRupees(readCents(counted) - readCents(figures.openingBalance)),
+    ...countFieldsOf(counted, figures.expectedBalance, figures.openingBalance),
     exchange_count: figures.exchangeCount,
     exchange_value: figures.exchangeValue,
     edited_bills_count: figures.editedBillsCount,

@@ -118,7 +118,7 @@ test('a drawer that the server knows is closed by its id, at what it should hold
   await sell(register, 1, 0.1)
   await sell(register, 2, 0.2)
   const closed = await closeRegisterAtExpectedBalance(register, 'Closed by itself')
-  expect(closed.register).toMatchObject({ closing_cash: 10.3, difference: 0 })
+  expect(closed.register).toMatchObject({ closing_cash: 10.3, difference: 0, closed_uncounted: true })
   expect(await registerChanges()).toMatchObject([{ action: 'update', entity_id: 12 }])
 })
 

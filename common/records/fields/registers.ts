@@ -46,6 +46,8 @@ export interface CashRegisterFields
   closed_at?: string | null
   /** When it was counted, by the server's clock. */
   counted_at?: string | null
+  /** Nobody counted at the close, so it holds whatever its records expect. */
+  closed_uncounted?: boolean | null
   /** The number of the change by which the server heard of it. */
   closed_no?: number | null
   closed_by?: number | null

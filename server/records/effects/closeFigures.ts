@@ -42,7 +42,9 @@ export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = [
 
 /** By the server's clock, where that of its till was off. */
 export const madeMs = ({ made_at, created_at }: Fields) => getApiDateTimeMs(made_at ?? created_at)
-export const countedMs = ({ counted_at, closed_at }: ShopRecord) => getApiDateTimeMs(counted_at ?? closed_at)
+/** What nobody has counted holds all that ever comes. */
+export const countedMs = ({ closed_uncounted, counted_at, closed_at }: ShopRecord) =>
+  closed_uncounted ? Number.POSITIVE_INFINITY : getApiDateTimeMs(counted_at ?? closed_at)
 function editedMs({ original_bill_data }: ShopRecord): number {
   const { edit_made_at, edited_at } = Object(original_bill_data)
   return getApiDateTimeMs(edit_made_at ?? edited_at)
@@ -140,7 +142,7 @@ export async function figuresOfClose(
     : Math.max(readCents(known.expectedBalance), saidIn - paidOutCents(sums))
   const difference = toRupees(readCents(cash) - expectedCents)
   return {
-    ...(countMs > 0 && { counted_at: new Date(countMs).toISOString() }),
+    ...(countMs > 0 && { counted_at: closed.closed_uncounted ? null : new Date(countMs).toISOString() }),
     ...(late.length === 0 && { closed_no: records.lastNumber(closed.business_id) + 1 }),
     cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
     ...sums,

@@ -6,7 +6,7 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
 import { cashSince, countedMs, figuresOfClose, isClosed, madeMs } from './closeFigures'
 import { findAlike } from './find'
-import { bookMissingTakings, bookRecalledCash } from './lateTakings'
+import { bookMissingTakings, bookRecalledCash, bookUncounted } from './lateTakings'
 import { recallAdjustment } from './recalledCash'
 
 async function drawersOf(records: RecordWriter, taken: readonly ShopRecord[]): Promise<ShopRecord[]> {
@@ -43,7 +43,9 @@ export async function expectLateCash(
     const [changed = register] = isNews
       ? await records.updateAll('cash_registers', [{ record: register, changes }])
       : []
-    if (isCounted) closed.push(await bookRecalledCash(records, changed))
+    if (!isCounted) continue
+    closed.push(await bookRecalledCash(records, changed))
+    records.postpone(bookUncounted, [register.id])
   }
   return closed
 }

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { countFieldsOf } from '../../../common/register/closeFields'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
 import {
   bookedAfter,
@@ -10,12 +11,13 @@ import {
   planClose,
 } from '../../../common/register/planClose'
 import { type Payee, type Posting, stretchOf, transactionOf } from '../../../common/register/posting'
+import { storedCashOf } from '../../../common/register/registerReport'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { plainText } from '../../../common/text/cleanText'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import { readZone } from '../../vouchers/store'
-import { listRecords } from '../read'
+import { findRecords, listRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import { hasItsBills, readTakings } from './closeFigures'
 import type { Fields } from './effects'
@@ -71,7 +73,19 @@ export async function bookCountedCash(
   const nothing = { ...closed, closing_cash: toRupees(floatCents(closed)) }
   const isBooked = !isDeepStrictEqual(bookedOf(open), bookedOf(closed))
   const booked = isBooked ? undefined : await bookCorrectedCount(records, nothing, closed)
+  records.postpone(bookUncounted, [closed.id])
   return bookRecalledCash(records, booked ?? closed)
+}
+
+/** A close that nobody counted did not know of all cash. Its account gets the rest, as it does of the cards. */
+export async function bookUncounted(records: RecordWriter, registerIds: number[]): Promise<void> {
+  const registers = await findRecords(records, 'cash_registers', records.businessIds[0] ?? 0, registerIds)
+  for (const register of registers) {
+    const { opening, expected, counted } = storedCashOf(register)
+    if (!register.closed_uncounted || counted === expected) continue
+    const changes = countFieldsOf(expected, expected, opening)
+    await bookCorrectedCount(records, register, await records.update('cash_registers', register, changes))
+  }
 }
 
 const isCash = ({ key }: Pick<Posting, 'key'>) => key.startsWith('cash:')

@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from 'node:util'
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { stretchOf } from '../../../common/register/posting'
@@ -42,7 +41,6 @@ const OPENING = ['opening_balance', 'opening_cash']
 const FINDS_BILLS = ['register_number', 'opened_at']
 /** Who answers for its cash. */
 const HOLDER = ['cashier_id', 'cashier_name', 'user_id', 'opened_by', 'employee_id', 'employee_name']
-const COUNTED = ['closed_at', 'closing_cash', 'actual_balance']
 
 export const cashRegisters: Effects = {
   ...knownBy('cash_registers', 'register_number'),
@@ -90,7 +88,7 @@ export const cashRegisters: Effects = {
     }
     if (Object.keys(changes).every(name => RUNNING_FIELDS.includes(name))) return merged
     if (!isClosed(changes)) throw new Refusal(409, 'Use Cash Registry API to change a closed register')
-    if (COUNTED.every(name => isDeepStrictEqual(changes[name], register[name]))) return merged
+    if (changes.closed_at === register.closed_at) return merged
     // Two devices closed it. The first count stands, and the other one is kept for whoever looks into it.
     const others = Array.isArray(register.other_closes) ? register.other_closes : []
     return { ...merged, ...inShort({ other_closes: [...others, without(changes, LISTS)] }) }
