@@ -18,6 +18,7 @@ import {
   findRegisterOfUser,
   isOpenRegister,
   latestChangeFirst,
+  oldestFirst,
   openRegistersOf,
 } from './openRegisters'
 import { type RegisterSession, readTillCashier, type StoredRegister, type TillCashier } from './session'
@@ -65,11 +66,6 @@ function findDailyRegister(registers: readonly RegisterSession[], chosen: string
   const today = localDayKey()
   const ofToday = registers.filter(register => isOfDay(register, today))
   return registers.find(register => register.register_number === chosen) ?? oldestFirst(ofToday)[0] ?? null
-}
-
-export function oldestFirst(registers: readonly RegisterSession[]): RegisterSession[] {
-  const openedAt = ({ opened_at }: RegisterSession) => opened_at ?? ''
-  return [...registers].sort((a, b) => (openedAt(a) < openedAt(b) ? -1 : 1))
 }
 
 /** Whoever follows the choice looks the register up again, so it is told only when it is another one. */

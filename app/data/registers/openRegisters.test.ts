@@ -41,6 +41,15 @@ test.each<[string, string | null, Partial<RegisterSession>[], string | null]>([
     [{ employee_id: 7, opened_device_id: 'phone' }, { employee_id: 7 }],
     '1',
   ],
+  [
+    'the newest one, with an earlier one recalled at this till',
+    null,
+    [
+      { employee_id: 7, opened_at: '1' },
+      { employee_id: 7, opened_at: '2' },
+    ],
+    '1',
+  ],
   ['the chosen one', '1', [{ employee_id: 7 }, { cashier_id: 5 }], '1'],
   ['not the chosen one of a colleague', '0', [{ employee_id: 8, cashier_id: 5 }, { employee_id: 7 }], '1'],
   ['that of his account', null, [{ employee_id: 8, cashier_id: 5 }, { cashier_id: 5 }], '1'],

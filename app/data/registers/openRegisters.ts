@@ -18,6 +18,11 @@ export function openRegistersOf<Register extends RegisterSession>(
   return registers.filter(register => isOpenRegister(register) && belongsToScope(register, shop))
 }
 
+export function oldestFirst(registers: readonly RegisterSession[]): RegisterSession[] {
+  const openedAt = ({ opened_at }: RegisterSession) => opened_at ?? ''
+  return [...registers].sort((a, b) => (openedAt(a) < openedAt(b) ? -1 : 1))
+}
+
 const lastChange = ({ updated_at, opened_at }: RegisterSession) => String(updated_at || opened_at || '')
 export const latestChangeFirst = (registers: readonly RegisterSession[]) =>
   [...registers].sort((a, b) => (lastChange(a) < lastChange(b) ? 1 : -1))
@@ -50,10 +55,20 @@ export function findRegisterOfEmployee(
   )
 }
 
-/** Of several that an employee has open, that of this device: an earlier one may have been recalled on another. */
-export function findOpenOf(registers: readonly RegisterSession[], employeeId: Id): RegisterSession | null {
+/** Of several that an employee has open the chosen one, or the newest of this device: an earlier one may have been recalled. */
+export function findOpenOf(
+  registers: readonly RegisterSession[],
+  employeeId: Id,
+  chosen: string | null,
+): RegisterSession | null {
   const own = registers.filter(register => isSameId(register.employee_id, employeeId))
-  return own.find(wasOpenedOnThisDevice) ?? own[0] ?? null
+  const newestFirst = oldestFirst(own).reverse()
+  return (
+    newestFirst.find(({ register_number }) => chosen !== null && register_number === chosen) ??
+    newestFirst.find(wasOpenedOnThisDevice) ??
+    newestFirst[0] ??
+    null
+  )
 }
 
 /** The cashier's register among open ones: the chosen one if it is his, else his own, else that of his account. */
@@ -73,7 +88,7 @@ export function findRegisterOfCashier(
         register_number === chosen &&
         (!isGiven(linked_user_id) || isSameId(cashier_id, linked_user_id)),
     ) ??
-    findOpenOf(registers, employee_id) ??
+    findOpenOf(registers, employee_id, chosen) ??
     ofAccount.find(register => isSameId(register.cashier_id, linked_user_id)) ??
     null
   )

@@ -175,6 +175,18 @@ test.each<[string, { chosen: string; isHere: boolean; ends: () => Promise<unknow
   await ends()
 })
 
+test('a cashier with two drawers goes on in the one that was chosen at this till', async () => {
+  const [first, second] = [1, 2].map(id =>
+    register(id, { employee_id: 31, opened_at: new Date(Date.now() + id).toISOString() }),
+  )
+  await fill({ tables: [cashier(31, 'Amal', '1234'), first, second].flatMap(one => one ?? []) })
+  setSelectedCashierFromSession({ ...shop, register_number: 'REG-1', cashier_id: 7 })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await page.getByRole('button', { name: 'Open POS →' }).click()
+  await gone()
+  await currentNumber().toBe('REG-1')
+})
+
 test('a recalled drawer is opened for its holder, not for the first in the list', async () => {
   const recalled = register(2, { cashier_id: 8, employee_id: 32, branch_id: shop.branch_id })
   const others = register(1, { employee_id: 31 })

@@ -23,11 +23,12 @@ export async function enterAsCashier(till: Till, wasLocked: boolean): Promise<vo
   await runPosSessionGate(till, till.getState().registerChange ? 'change' : 'enter')
 }
 
-/** An owner may have one at each till: he goes on in that of this one. */
+/** Whoever has several goes on in that of this till. */
 async function hasChosenOwnDrawer(till: Till): Promise<boolean> {
-  if (readPosCashierSession()) return false
   const chosen = findSelected(await getAllOpenRegisters(), till.scope.branch_id)
-  return chosen !== null && isOwnDrawer(till, chosen)
+  const cashier = readPosCashierSession()
+  if (!chosen || !cashier) return chosen !== null && isOwnDrawer(till, chosen)
+  return Number(chosen.employee_id) === Number(cashier.employee_id)
 }
 
 /** Without a cashier nobody sells here, so the till is left. */

@@ -2,6 +2,7 @@ import { getEmployeeDisplayName, isCashierAdminEmployee } from '../../../common/
 import { getAllOpenRegisters, isOwnerOrAdmin as readOwnerOrAdmin } from '../../data/registers/currentSession'
 import { findOpenOf } from '../../data/registers/openRegisters'
 import type { RegisterSession } from '../../data/registers/session'
+import { getSelectedCashRegisterNumber } from '../../data/selectedCashier'
 import { isRegisterOpenOnThisDevice } from '../../foundation/device'
 import { pictureAddress } from '../../foundation/pictures/pictureAddress'
 import type { Till } from '../screen/tillStore'
@@ -36,7 +37,8 @@ export async function readSignInChoice(till: Till, lockedEmployeeId: number | nu
     getAllOpenRegisters(),
     getVisiblePosCashiersForLogin(),
   ])
-  const all = employees.map(employee => toCashierChoice(employee, registers))
+  const chosen = getSelectedCashRegisterNumber(till.scope.branch_id)
+  const all = employees.map(employee => toCashierChoice(employee, registers, chosen))
   if (lockedEmployeeId) {
     const cashiers = all.filter(({ id }) => id === lockedEmployeeId)
     return { isOwnerOrAdmin, isOfNoCashier: false, cashiers, message: '' }
@@ -53,7 +55,11 @@ export async function readSignInChoice(till: Till, lockedEmployeeId: number | nu
   return { isOwnerOrAdmin, isOfNoCashier, cashiers, message }
 }
 
-export function toCashierChoice(employee: Employee, registers: readonly RegisterSession[]): CashierChoice {
+export function toCashierChoice(
+  employee: Employee,
+  registers: readonly RegisterSession[],
+  chosen: string | null = null,
+): CashierChoice {
   const id = getEmployeeRowId(employee)
   const photo = pictureAddress('employee', employee.employee_photo || employee.photo_url)
   return {
@@ -62,6 +68,6 @@ export function toCashierChoice(employee: Employee, registers: readonly Register
     name: getEmployeeDisplayName(employee),
     isAdmin: isCashierAdminEmployee(employee),
     photo: photo || null,
-    register: findOpenOf(registers, id),
+    register: findOpenOf(registers, id, chosen),
   }
 }
