@@ -45,6 +45,10 @@ export const differenceRow = (difference: number): FigureRow => ({
   tone: difference < 0 ? 'bad' : 'good',
 })
 
+export const countedRow = ({ closed_uncounted }: RegisterSession, counted: number | null) =>
+  counted !== null &&
+  amountRow(closed_uncounted ? 'Closed without a count' : 'Actual Counted Amount', counted)
+
 /** By a till that did not know of the close, or by one that says so. */
 export const movedAfterCount = ({ cash_after_close }: RegisterSession) =>
   ifAny(amountRow, 'Moved after the count', readNumber(cash_after_close))

@@ -11,7 +11,14 @@ import { drawer } from '../../../ui/controls/icons'
 import { State } from '../../../ui/controls/State'
 import { List } from '../../../ui/lists/List'
 import type { ListForms } from '../../../ui/lists/ListNotice'
-import { amountRow, differenceRow, type FigureRowList, ifAny, movedAfterCount } from '../FigureRows'
+import {
+  amountRow,
+  countedRow,
+  differenceRow,
+  type FigureRowList,
+  ifAny,
+  movedAfterCount,
+} from '../FigureRows'
 import { type Reprint, ReprintButton } from '../report/ReprintButton'
 import { useRegisterSummary } from '../useRegisterSummary'
 
@@ -57,7 +64,7 @@ function useEntryFigures(register: RegisterSession): FigureRowList {
   return [
     first,
     ifAny(amountRow, 'Cash From Sales', buildXReportPayload(register).cashFromSales),
-    counted !== null && amountRow('Actual Counted Amount', counted),
+    countedRow(register, counted),
     ifAny(amountRow, 'Cash in Hand', inHand),
     !!difference && differenceRow(difference),
     movedAfterCount(register),

@@ -16,6 +16,7 @@ import { usePageModalHistory } from '../../../ui/layers/usePageModalHistory'
 import { usePage } from '../../../ui/page/usePage'
 import {
   amountRow,
+  countedRow,
   countRows,
   differenceRow,
   drawerRows,
@@ -128,7 +129,7 @@ function useCashRows(register: RegisterSession, sales: FigureRow['opens']): Figu
     first,
     ...drawerRows(report, sales),
     ifAny(amountRow, 'Expected Balance', report.expectedBalance, { rank: 'total' }),
-    counted !== null && amountRow('Actual Counted Amount', counted),
+    countedRow(register, counted),
     !!difference && differenceRow(difference),
     ifAny(amountRow, 'Cash in Hand', inHand),
     movedAfterCount(register),
