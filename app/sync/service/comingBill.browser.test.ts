@@ -17,6 +17,7 @@ test('while the bills of years are on their way, one that is opened comes at onc
   const rows = [{ entity: 'refund_items', entity_id: 9, action: 'update', data }]
   server.routes['sync/records'] = () => ({ body: { rows } })
   vi.spyOn(syncV3Client, 'isActive').mockReturnValue(true)
+  const isConnected = vi.spyOn(syncV3Client, 'isConnected').mockReturnValue(true)
   const bill = { id: 3, ...shop }
   await writeSnapWm(user, { epoch: 9, stage: 2 })
   await fetchComingBill(bill)
@@ -25,4 +26,8 @@ test('while the bills of years are on their way, one that is opened comes at onc
   await markInitialDone(user, 9, { since, cursor_id: 0 })
   await fetchComingBill(bill)
   expect(server.count('sync/records')).toBe(1)
+  // Nor has the till heard of the others while it is connected to none.
+  isConnected.mockReturnValue(false)
+  await fetchComingBill(bill)
+  expect(server.count('sync/records')).toBe(2)
 })

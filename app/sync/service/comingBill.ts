@@ -1,7 +1,7 @@
 import type { StoredSale } from '../../../common/sale/records'
 import { serverIdOf } from '../../storage/database/records'
-import { pullClient } from '../pull/pullClient'
 import { fetchRecords } from '../push/trueRecords'
+import { syncV3Client } from '../stream/client'
 import { areRecordsComing } from './arrival'
 
 /** The cashier waits for it. */
@@ -17,6 +17,6 @@ export const fetchComingBill = (bill: StoredSale): Promise<unknown> =>
 async function fetchBill(bill: StoredSale): Promise<void> {
   const server_id = serverIdOf(bill)
   // Without a stream the till hears of other tills only now and then.
-  if (!server_id || !(pullClient.isPulling() || (await areRecordsComing('bills')))) return
+  if (!server_id || (syncV3Client.isConnected() && !(await areRecordsComing('bills')))) return
   await fetchRecords('sales', [{ pk: '', server_id, business_id: Number(bill.business_id) }])
 }
