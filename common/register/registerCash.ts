@@ -1,6 +1,6 @@
 import { readCents, sumOf } from '../money'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
-import type { SalePayment, StoredSale } from '../sale/records'
+import type { StoredSale } from '../sale/records'
 import { readStoredList } from '../text/storedJson'
 import { getApiDateTimeMs } from '../time/time'
 
@@ -25,17 +25,24 @@ export function countedEntries(register: RegisterSession, list: (typeof ENTRY_LI
   )
 }
 
-/** For whoever reads what moved: a part payment that no sale holds was given back, and has left the drawer like a cash-out. */
+export const GIVEN_BACK = 'Part payment given back'
+const MINUTE_MS = 60_000
+
+/** For whoever reads what moved: a part payment that no sale ended was given back, and has left the drawer like a cash-out. */
 export function withGivenBack(register: RegisterSession, sales: readonly StoredSale[]): RegisterSession {
-  const payments = sales.flatMap(sale => readStoredList<SalePayment>(sale.payments))
-  const sold = new Set(payments.map(({ local_id }) => local_id))
+  const soldMs = sales.map(({ created_at }) => getApiDateTimeMs(created_at))
+  const hasEdits = sales.some(sale => sale.is_edited_sale)
+  // A sale ends its parts at its own time; the server keeps no keys of what paid for it.
+  const isSold = ({ reason, created_at }: CashEntry) =>
+    reason !== GIVEN_BACK &&
+    (hasEdits || soldMs.some(ms => Math.abs(ms - getApiDateTimeMs(created_at)) < MINUTE_MS))
   const ends = new Map(readCashEntries(register.ended_parts).map(end => [end.local_id, end]))
   const takings = [register.cash_ins, register.other_takings].flatMap(readCashEntries)
   const givenBack = takings.flatMap(({ local_id, amount, method, reason }) => {
     const end = ends.get(endKeyOf(local_id))
-    if (!end || reason !== PART_PAYMENT || sold.has(local_id)) return []
+    if (!end || reason !== PART_PAYMENT || isSold(end)) return []
     ends.delete(end.local_id)
-    return { ...end, amount, method, reason: 'Part payment given back' }
+    return { ...end, amount, method, reason: GIVEN_BACK }
   })
   const cash_outs = [...readCashEntries(register.cash_outs), ...givenBack]
   return { ...register, cash_outs, ended_parts: [...ends.values()] }

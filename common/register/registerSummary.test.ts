@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredSale } from '../sale/records'
-import { mergeCashEntries, PART_PAYMENT, readCashEntries, withGivenBack } from './registerCash'
+import { GIVEN_BACK, mergeCashEntries, PART_PAYMENT, readCashEntries, withGivenBack } from './registerCash'
 import { cashAvailableToTakeOut, salesAfterCashOut, summarizeRegister } from './registerSummary'
 
 const register = {
@@ -160,16 +160,18 @@ test.each(['{"cash":-500}', '{"cash":1}', { cash: 0 }])(
   },
 )
 
+const soldAt = '2026-03-01T09:30:00.000Z'
 test.each([
-  ['was given back is listed as taken out, whatever its end says', [], [5000]],
-  ['a sale holds is not', [{ payments: [{ local_id: 'part', amount: 5000 }], total_amount: 0, ...own }], []],
-])('a part payment that %s', (_, sales, takenOut) => {
+  ['was given back', { reason: GIVEN_BACK }, [{ created_at: soldAt }], [5000]],
+  ['no sale ended', { reason: 'Float' }, [{ created_at: '2026-03-01T09:00:00.000Z' }], [5000]],
+  ['a sale ended', { reason: 'Float' }, [{ created_at: soldAt }], []],
+])('a part payment that %s is listed as taken out: %j', (_, end, sales, takenOut) => {
   const drawer = {
     ...{ register_number: 'REG-1', opening_balance: 1000 },
     cash_ins: [{ local_id: 'part', amount: 5000, reason: PART_PAYMENT }],
-    ended_parts: [{ local_id: 'part-ended', amount: 1, reason: 'Float' }],
+    ended_parts: [{ local_id: 'part-ended', amount: 1, created_at: soldAt, ...end }],
   }
   const shown = withGivenBack(drawer, sales)
   expect(readCashEntries(shown.cash_outs).map(({ amount }) => amount)).toEqual(takenOut)
-  for (const one of [drawer, shown]) expect(summarizeRegister(one, { sales }).expectedBalance).toBe(1000)
+  for (const one of [drawer, shown]) expect(summarizeRegister(one, { sales: [] }).expectedBalance).toBe(1000)
 })

@@ -1,5 +1,5 @@
 import { readCents } from '../../../common/money'
-import { endKeyOf, readCashEntries } from '../../../common/register/registerCash'
+import { endKeyOf, GIVEN_BACK, readCashEntries } from '../../../common/register/registerCash'
 import { recordReferencesRegister } from '../../../common/register/registers'
 import type { SalePayment } from '../../../common/sale/records'
 import { getApiDateTimeMs, nowIsoUtc } from '../../../common/time/time'
@@ -23,7 +23,7 @@ export async function endPartPayments(
 ): Promise<void> {
   const [reason, created_at] = endedAt
     ? ['Part payment taken at another drawer', endedAt]
-    : ['Part payment given back', nowIsoUtc()]
+    : [GIVEN_BACK, nowIsoUtc()]
   for (const part of payments.filter(isPartPayment)) {
     const isTaker = (register: RegisterSession) => recordReferencesRegister({ ...part }, register)
     const ender = drawer && (await readRegister(tx, drawer))

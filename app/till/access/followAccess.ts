@@ -14,7 +14,7 @@ import { getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
 import { followCashOut } from './followCashOut'
 import { followRegisterAge } from './followRegisterAge'
 import { startChangeRegisterFlow } from './registerFlows'
-import { lookAgain, reconsiderOpening } from './runGate'
+import { isGateAsking, lookAgain, reconsiderOpening } from './runGate'
 
 /** Keeps it settled who sells at this till and into which register, until the returned function is called. */
 export function followAccess(till: Till): () => void {
@@ -48,12 +48,16 @@ export function followAccess(till: Till): () => void {
   }
 }
 
-/** The register was closed at another till, or in the office. */
+/** The register was closed at another till, or in the office. What lies over the till is looked at first. */
 function askWhenRegisterIsGone(till: Till): () => void {
+  let isDue = false
   return till.subscribe(({ register, layers }, former) => {
     const isGone = former.register.isOpen === true && register.isOpen === false
-    // A dialog of ours that is open has to do with it already.
-    if (isGone && layers.length === 0) void lookAgain(till)
+    // Its own dialogs have to do with it already.
+    if (isGone) isDue = !isGateAsking(till)
+    if (!isDue || layers.length > 0) return
+    isDue = false
+    void lookAgain(till)
   })
 }
 
