@@ -1,10 +1,12 @@
+import { Readable } from 'node:stream'
+import { setImmediate as othersTurn } from 'node:timers/promises'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import { HISTORY_KINDS } from '../../common/records/positions'
 import { requireSession } from '../accounts/gate'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { RECORD_JSON } from '../records/read'
+import { readPortion, readPortions } from '../records/portions'
 import { changeRow } from './stream/batch'
 import { findPosition, inBranch, type Place, positionText, readChanges } from './stream/changes'
 import { isTold } from './stream/snapshotFrames'
@@ -32,52 +34,41 @@ const changesQuery = z.object({
 
 /** What devices ask for beside the stream, each for the branch where the session works. */
 export async function readRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
-  const readRows = ({ businessId, branchId }: Place, condition: string, ...params: unknown[]) =>
-    database.query<{ id: number; json: string }>(
-      `select id, ${RECORD_JSON} as json from records
-        where business_id = $1 and ${inBranch('$2')} and ${condition}`,
-      [businessId, branchId, ...params],
-    )
+  const inPlace = `business_id = $1 and ${inBranch('$2')}`
 
   app.get('/api/v1/sync/sale_items', async (request, reply) => {
     const { sale_ids } = salesQuery.parse(request.query)
-    const condition = `kind = 'sale_items' and deleted_at is null and data->>'sale_id' = any($3) order by id`
-    return sendJson(reply, {
-      sale_items: await readRows(askedPlace(request), condition, sale_ids.map(String)),
-    })
+    const { businessId, branchId } = askedPlace(request)
+    const condition = `${inPlace} and kind = 'sale_items' and deleted_at is null and data->>'sale_id' = any($3)`
+    const rows = readPortions(database, condition, [businessId, branchId, sale_ids.map(String)])
+    return sendJson(reply, 'sale_items', rows)
   })
 
   app.get('/api/v1/sync/held_bills', async (request, reply) => {
     const { include_deleted, deleted_within_days } = heldQuery.parse(request.query)
-    const place = askedPlace(request)
-    const open = await readRows(place, `kind = 'held_bills' and deleted_at is null order by id`)
-    const closed = include_deleted
-      ? await database.query<{ json: string }>(
-          `select ${RECORD_JSON} as json from records
-            where business_id = $1 and ${inBranch('$2')} and kind = 'held_bills'
-              and deleted_at > now() - make_interval(days => $3) order by deleted_at desc limit $4`,
-          [place.businessId, place.branchId, deleted_within_days, MOST_CLOSED_BILLS],
-        )
-      : []
-    return sendJson(reply, { held_bills: [...open, ...closed] })
+    const { businessId, branchId } = askedPlace(request)
+    const isClosedLately = `id in (
+      select id from records
+       where ${inPlace} and kind = 'held_bills' and deleted_at > now() - make_interval(days => $3)
+       order by deleted_at desc limit $4)`
+    const condition = `${inPlace} and kind = 'held_bills' and (deleted_at is null or ${isClosedLately})`
+    const mostClosed = include_deleted ? MOST_CLOSED_BILLS : 0
+    const rows = readPortions(database, condition, [businessId, branchId, deleted_within_days, mostClosed])
+    return sendJson(reply, 'held_bills', rows)
   })
 
   app.get('/api/v1/sync/history_page', async (request, reply) => {
     const { table, after_id, limit, older_than_days } = historyQuery.parse(request.query)
-    const rows = await readRows(
-      followedPlace(request),
-      `kind = $3 and ${isTold(table)} and id > $4 and created_at < now() - make_interval(days => $5) order by id limit $6`,
-      table,
-      after_id,
-      older_than_days,
-      limit + 1,
+    const { businessId, branchId } = followedPlace(request)
+    const rows = await readPortion(
+      database,
+      `${inPlace} and kind = $3 and ${isTold(table)} and id > $4 and created_at < now() - make_interval(days => $5)`,
+      [businessId, branchId, table, after_id, older_than_days],
+      { rows: limit },
     )
-    const page = rows.slice(0, limit)
-    return sendJson(
-      reply,
-      { rows: page },
-      { has_more: rows.length > limit, next_after_id: page.at(-1)?.id ?? after_id },
-    )
+    const last = rows.at(-1)
+    const rest = { has_more: Boolean(last?.next_time), next_after_id: last?.id ?? after_id }
+    return sendJson(reply, 'rows', [rows], () => rest)
   })
 
   /** Everybody who can have made a record, former staff included. */
@@ -99,15 +90,11 @@ export async function readRoutes(app: FastifyInstance, { database }: Ground): Pr
       if (!start) throw new Refusal(409, 'This device must load its data again.')
       const { changes, end, hasMore } = await readChanges(database, place, start, limit)
       const rows = changes.map(change => ({ json: changeRow(change, start.no) }))
-      return sendJson(
-        reply,
-        { changes: rows },
-        {
-          next_since: positionText(end.time),
-          next_cursor_id: end.no,
-          has_more: hasMore,
-        },
-      )
+      return sendJson(reply, 'changes', [rows], () => ({
+        next_since: positionText(end.time),
+        next_cursor_id: end.no,
+        has_more: hasMore,
+      }))
     })
 }
 
@@ -136,13 +123,33 @@ export function askedBranch(request: FastifyRequest) {
   return { businessId, branchId }
 }
 
-/** The rows are JSON text already. */
-export function sendJson(reply: FastifyReply, lists: Record<string, { json: string }[]>, rest: object = {}) {
-  const parts = Object.entries(lists).map(
-    ([name, rows]) => `"${name}":[${rows.map(row => row.json).join(',')}]`,
-  )
-  const tail = JSON.stringify(rest).slice(1, -1)
+type Rows = { json: string }[]
+/** Between the pieces of an answer other requests get their turn, also where the device takes them at once. */
+const PIECE_LETTERS = 64_000
+
+/** Sends rows that are JSON text already. */
+export function sendJson(
+  reply: FastifyReply,
+  name: string,
+  portions: Iterable<Rows> | AsyncIterable<Rows>,
+  restFor: (count: number) => object = () => ({}),
+) {
+  async function* text() {
+    let piece = `{"${name}":[`
+    let count = 0
+    for await (const rows of portions)
+      for (const { json } of rows) {
+        piece += count > 0 ? `,${json}` : json
+        count += 1
+        if (piece.length < PIECE_LETTERS) continue
+        yield piece
+        piece = ''
+        await othersTurn()
+      }
+    const rest = JSON.stringify(restFor(count)).slice(1)
+    yield `${piece}]${rest === '}' ? '' : ','}${rest}`
+  }
   return reply
     .headers({ 'content-type': 'application/json; charset=utf-8', 'cache-control': 'no-store' })
-    .send(`{${[...parts, tail].filter(Boolean).join(',')}}`)
+    .send(Readable.from(text(), { objectMode: false }))
 }

@@ -11,6 +11,7 @@ import type { Ground } from '../http/ground'
 import { findByLocalIds } from '../records/localIds'
 import { findRecords, type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
+import { sendJson } from './reads'
 import { grantChange } from './stream/grants'
 
 const isPushed = (name: unknown) =>
@@ -30,6 +31,9 @@ const question = z.object({
     .max(MOST_ASKED_RECORDS),
 })
 
+/** Large ones would fill the memory, and those that are sent round together reach every device in one piece. */
+const READ_AT_ONCE = 10
+
 type Found = { kind: Kind; record: ShopRecord }
 
 /**
@@ -37,19 +41,30 @@ type Found = { kind: Kind; record: ShopRecord }
  * the change may have moved there comes along: the lines of a bill and what came back of it, stock and balances.
  */
 export async function trueRecordRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
-  app.post('/api/v1/sync/records', async request => {
+  app.post('/api/v1/sync/records', async (request, reply) => {
     const { business_id, records } = question.parse(request.body)
     const member = await requireMember(database, requireSession(request), business_id)
     const isOpen = ({ kind, record, record: { branch_id } }: Found) =>
       branch_id === null || goesToEveryBranch(kind, record) || hasBranchAccess(member, branch_id)
 
-    const cancelled = records.filter(one => one.is_cancelled)
-    if (cancelled.length > 0) await sendRound(database, business_id, cancelled, isOpen)
-    const asked = (await findAsked(database, business_id, records)).filter(isOpen)
-    const withLines = [...asked, ...(await findLines(database, business_id, asked))]
-    const holders = withLines.flatMap(({ kind, record }) => figureHoldersOf(kind, record))
-    const all = [...withLines, ...(await findAsked(database, business_id, holders)).filter(isOpen)]
-    return { rows: [...new Map(all.map(one => [`${one.kind}:${one.record.id}`, rowOf(one)])).values()] }
+    async function* rows() {
+      const sent = new Set<string>()
+      for (let start = 0; start < records.length; start += READ_AT_ONCE)
+        for (const one of await findAll(records.slice(start, start + READ_AT_ONCE))) {
+          const key = `${one.kind}:${one.record.id}`
+          if (!sent.has(key)) yield [{ json: JSON.stringify(rowOf(one)) }]
+          sent.add(key)
+        }
+    }
+    async function findAll(portion: typeof records): Promise<Found[]> {
+      const cancelled = portion.filter(one => one.is_cancelled)
+      if (cancelled.length > 0) await sendRound(database, business_id, cancelled, isOpen)
+      const asked = (await findAsked(database, business_id, portion)).filter(isOpen)
+      const withLines = [...asked, ...(await findLines(database, business_id, asked))]
+      const holders = withLines.flatMap(({ kind, record }) => figureHoldersOf(kind, record))
+      return [...withLines, ...(await findAsked(database, business_id, holders)).filter(isOpen)]
+    }
+    return sendJson(reply, 'rows', rows())
   })
 }
 

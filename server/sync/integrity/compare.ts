@@ -7,7 +7,7 @@ import {
   isPartOfSale,
 } from '../../../common/records/fingerprints'
 import type { Queries } from '../../database/database'
-import { RECORD_JSON } from '../../records/read'
+import { readPortions } from '../../records/portions'
 import { type Place, positionText } from '../stream/changes'
 import { deviceRows } from '../stream/snapshotFrames'
 
@@ -92,18 +92,18 @@ export const readHashes = (comparison: Comparison) =>
 
 const hashOf = (text: string) => `encode(sha256(convert_to(${text}, 'UTF8')), 'hex')`
 
-/** Whole rows as a first download brings them. Deleted ones come too, those of another place don't. */
-export async function readRows(
+/** Whole rows as a first download brings them, in portions. Deleted ones come too, those of another place don't. */
+export async function* readRows(
   { queries, place, table }: Comparison,
   ids: readonly number[],
-): Promise<{ json: string }[]> {
+  asked?: Parameters<typeof readPortions>[3],
+): AsyncGenerator<{ json: string }[]> {
   // Taken before reading: a later change of stock is newer than this row.
   const changes_wm0 = positionText(new Date())
-  const rows = await queries.query<{ json: string }>(
-    `select ${RECORD_JSON} as json from records where kind = $3 and ${IN_PLACE} and id = any($4) order by id`,
-    [place.businessId, place.branchId, table, ids],
-  )
-  return rows.flatMap(row => deviceRows(table, row.json, { changes_wm0 })).map(json => ({ json }))
+  const condition = `kind = $3 and ${IN_PLACE} and id = any($4)`
+  const params: Parameters<typeof readPortions>[2] = [place.businessId, place.branchId, table, ids]
+  for await (const rows of readPortions(queries, condition, params, asked))
+    yield rows.flatMap(row => deviceRows(table, row.json, { changes_wm0 })).map(json => ({ json }))
 }
 
 /** What a device lacks or holds differently. */

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { HOT_INTEGRITY_TABLES, type IntegrityTable } from '../../../common/records/fingerprints'
 import type { Message } from '../../accounts/deviceSockets'
+import { MOST_BYTES } from '../../records/portions'
 import type { MessageHandlers, StreamDevice } from '../stream/device'
 import {
   comparedTable,
@@ -72,7 +73,10 @@ export function integrityMessages(): MessageHandlers {
       if (!request) return device.send({ type: 'integrity_rows', request_id, error: 'unknown_table' })
       const { table, ids } = request
       const head = { type: 'integrity_rows', request_id, table }
-      device.socket.sendText(withRows(head, await readRows({ ...at(device), table }, ids)))
+      // There is one answer. What it has no room for is found missing the next time.
+      const portions = readRows({ ...at(device), table }, ids, { rows: ids.length, bytes: MOST_BYTES })
+      const { value: rows } = await portions.next()
+      device.socket.sendText(withRows(head, rows ?? []))
     },
 
     async integrity_v2_start(device, message) {
@@ -125,12 +129,16 @@ async function compareAndRepair(
   const result = { request_id, matched, mismatched, batch_size }
   device.send({ type: 'integrity_v2_totals', ...result, need_total })
   for (const [table, ids] of needed)
-    for (let offset = 0; offset < ids.length; offset += batch_size) {
-      const rows = await readRows({ ...at(device), table }, ids.slice(offset, offset + batch_size))
-      const snap_wm = { phase: 'integrity', table, offset }
-      device.socket.sendText(withRows({ type: 'integrity_v2_batch', request_id, table, snap_wm }, rows))
-      await device.confirms(snap_wm, MAX_SILENCE_MS, isAwaited)
-      if (!isAwaited()) return
+    for (let start = 0; start < ids.length; start += batch_size) {
+      let offset = start
+      const asked = ids.slice(start, start + batch_size)
+      for await (const rows of readRows({ ...at(device), table }, asked, { rows: batch_size })) {
+        const snap_wm = { phase: 'integrity', table, offset }
+        device.socket.sendText(withRows({ type: 'integrity_v2_batch', request_id, table, snap_wm }, rows))
+        await device.confirms(snap_wm, MAX_SILENCE_MS, isAwaited)
+        if (!isAwaited()) return
+        offset += rows.length
+      }
     }
   device.send({ type: 'integrity_v2_done', ...result, errors: [], repaired_ids: need_total })
 }

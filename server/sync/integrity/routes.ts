@@ -50,13 +50,13 @@ export async function integrityRoutes(app: FastifyInstance, { database: queries 
 
   app.get('/api/v1/sync/integrity/rows', async (request, reply) => {
     const { table, ids } = rowsQuery.parse(request.query)
-    const rows = await readRows({ queries, place: askedPlace(request), table }, ids)
-    return sendJson(reply, { rows }, { table, count: rows.length })
+    const rows = readRows({ queries, place: askedPlace(request), table }, ids)
+    return sendJson(reply, 'rows', rows, count => ({ table, count }))
   })
 
   app.post('/api/v1/sync/pull-missing', async (request, reply) => {
     const { table, ids: asked } = z.object({ table: comparedTable, ids }).parse(request.body)
-    return sendJson(reply, { rows: await readRows({ queries, place: askedPlace(request), table }, asked) })
+    return sendJson(reply, 'rows', readRows({ queries, place: askedPlace(request), table }, asked))
   })
 
   app.post('/api/v1/sync/check', { bodyLimit: MAX_CHECK_BYTES }, async request => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { hire, newShop } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
 import { testServer } from '../../testing'
@@ -68,6 +68,40 @@ test('large records come in frames that the server sends off in a moment, each r
     sent.push(...idsOf(JSON.parse(rows)))
   }
   expect(sent).toEqual(ids)
+})
+
+test('large records are read a few at a time, each comes once, and together what was written together', async () => {
+  const { server, owner, business_id, here, create } = await shopOfTwoBranches()
+  const ask = async (path: string, body?: object) =>
+    (await owner.call(body ? 'POST' : 'GET', `/api/v1/sync/${path}`, body)).body
+  let page = await ask('changes?since=2020-01-01T00:00:00.000')
+  const large = { notes: 'x'.repeat(900_000), created_at: '2020-01-02T03:04:05.678Z' }
+  const [one, two, three, four] = [
+    await create('sales', here, large, 3),
+    await create('sales', here, large, 3),
+    await create('sales', here, large, 3),
+    await create('sales', here, large, 3),
+  ]
+  const ids = [...one, ...two, ...three, ...four]
+  const query = vi.spyOn(server.database, 'query')
+
+  const changes: unknown[] = []
+  for (page.has_more = true; page.has_more; changes.push(idsOf(page.changes, 'entity_id')))
+    page = await ask(`changes?since=${page.next_since}&cursor_id=${page.next_cursor_id}&limit=5000`)
+  expect(changes).toEqual([
+    [...one, ...two],
+    [...three, ...four],
+  ])
+  const history: unknown[] = []
+  for (page = { has_more: true, next_after_id: 0 }; page.has_more; history.push(...idsOf(page.rows)))
+    page = await ask(`history_page?table=sales&after_id=${page.next_after_id}&limit=5000`)
+  expect(history).toEqual(ids)
+  expect(idsOf((await ask('pull-missing', { table: 'sales', ids })).rows)).toEqual(ids)
+  const records = ids.map(id => ({ kind: 'sales', id, local_id: null }))
+  expect(idsOf((await ask('records', { business_id, records })).rows, 'entity_id')).toEqual(ids)
+
+  const answers = await Promise.all(query.mock.results.map(({ value }) => value))
+  expect(Math.max(...answers.map(rows => JSON.stringify(rows).length))).toBeLessThan(10_000_000)
 })
 
 test('the realtime socket brings the changes of its branch without a gap, and only to those who ask', async () => {

@@ -36,7 +36,8 @@ export class Batch {
       next_since: positionText(portion.end.time),
       next_cursor_id: portion.end.no,
     }
-    const text = `[${rows.join(',')}]`
+    // Every copy of a large text holds everybody up.
+    const text = Buffer.from(`[${rows.join(',')}]`)
     this.count = rows.length
     this.watermark = { phase: 'changes', ...position }
     this.checksum = sha256(text)
@@ -48,7 +49,8 @@ export class Batch {
       wm: this.watermark,
       checksum: this.checksum,
     }
-    this.message = Buffer.from(`{"rows":${text},${JSON.stringify(rest).slice(1)}`)
+    const tail = Buffer.from(`,${JSON.stringify(rest).slice(1)}`)
+    this.message = Buffer.concat([Buffer.from('{"rows":'), text, tail])
   }
 
   /** The text to send: the batch, or for a long one the message that names its file. */

@@ -1,7 +1,7 @@
 import { KINDS, type Kind } from '../../../common/records/kinds'
 import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { RECORD_JSON } from '../../records/read'
+import { readPortion } from '../../records/portions'
 
 /** Where to read. Without a branch: the whole business. */
 export interface Place {
@@ -49,6 +49,9 @@ const FOR_EVERY_BRANCH = Object.entries(KINDS)
 export const inBranch = (parameter: string) =>
   `(${parameter}::bigint is null or branch_id is null or branch_id = ${parameter} or ${FOR_EVERY_BRANCH})`
 
+const CHANGE_COLUMNS = `change_no as no, changed_at as time, kind, id, created_no, deleted_at is not null as is_deleted,
+  case when ${FOR_EVERY_BRANCH} then null else branch_id end as branch_id`
+
 /** The same for a change that has been read. */
 export const isInBranch = ({ branch_id }: Change, branchId: number | null) =>
   branchId === null || branch_id === null || branch_id === branchId
@@ -64,21 +67,20 @@ export async function readChanges(
   limit: number,
 ): Promise<Portion> {
   const newest = await newestPosition(queries, place.businessId)
-  const changes = await queries.query<Change>(
-    `select change_no as no, changed_at as time, kind, id, created_no,
-            case when ${FOR_EVERY_BRANCH} then null else branch_id end as branch_id,
-            deleted_at is not null as is_deleted, ${RECORD_JSON} as json
-       from records where business_id = $1 and change_no > $2 and ${inBranch('$3')}
-      order by change_no limit $4`,
-    [place.businessId, start.no, place.branchId, limit + 1],
+  const changes = await readPortion<Change>(
+    queries,
+    `business_id = $1 and change_no > $2 and ${inBranch('$3')}`,
+    [place.businessId, start.no, place.branchId],
+    { order: 'change_no', columns: CHANGE_COLUMNS, rows: limit },
   )
   const last = changes.at(-1)
-  if (changes.length <= limit)
+  if (!last?.next_time)
     return { start, changes, end: last && last.no > newest.no ? last : newest, hasMore: false }
 
-  const whole = changes.filter(change => last && change.time < last.time)
-  const end = whole.at(-1)
-  return end ? { start, changes: whole, end, hasMore: true } : readChanges(queries, place, start, limit * 4)
+  const isFull = changes.length === limit
+  const end = isFull ? changes.findLast(({ time, next_time }) => next_time && next_time > time) : last
+  if (!end) return readChanges(queries, place, start, limit * 4)
+  return { start, changes: changes.slice(0, changes.indexOf(end) + 1), end, hasMore: true }
 }
 
 export async function newestPosition(queries: Queries, businessId: number): Promise<Position> {

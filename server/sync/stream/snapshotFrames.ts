@@ -2,14 +2,12 @@ import { SALE_MOVEMENT_DAYS } from '../../../common/records/fingerprints'
 import { FIRST_KINDS } from '../../../common/records/firstKinds'
 import { KINDS, type Kind } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
-import { RECORD_JSON } from '../../records/read'
+import { readPortions } from '../../records/portions'
 import { inBranch, type Place, positionText } from './changes'
 import { grantRows } from './grants'
 
 /** A device reads a frame in one piece, and a cheap one stands still meanwhile. */
 const ROWS_PER_FRAME = 500
-/** Everybody's sales wait while the server sends a frame off. */
-const FRAME_BYTES = 4_000_000
 const RECENT_DAYS = 30
 
 const GROWING: Kind[] = ['sales', 'sale_items', 'sale_payments', 'stock_movements']
@@ -20,7 +18,7 @@ const REST = (Object.keys(KINDS) as Kind[]).filter(
 
 const DELETED_TOO: Partial<Record<Kind, string>> = {
   // A till also shows the bills that were retrieved lately.
-  held_bills: '(deleted_at is null or deleted_at >= $5)',
+  held_bills: '(deleted_at is null or deleted_at >= $4)',
   // The device may have sold it, or heard of it from another till, and would keep it beside what took its place.
   sales: 'true',
   sale_items: 'true',
@@ -86,45 +84,31 @@ export async function* readFrames(
 ): AsyncGenerator<Frame> {
   for (const [index, step] of steps.entries()) {
     if (after && index < after.step) continue
-    let lastId = after?.step === index ? after.after_id : 0
-    let most = ROWS_PER_FRAME
-    for (let isWhole = false; !isWhole; ) {
-      const records = await readRecords(queries, place, cut, step, lastId, most)
-      const last = records.at(-1)
-      if (!last) break
-      isWhole = last.found === records.length && last.found < most
-      // Large rows often come together, and the database reads each that it is asked for.
-      most = Math.min(ROWS_PER_FRAME, 2 * records.length)
-      lastId = last.id
+    const asked = { rows: ROWS_PER_FRAME, after: after?.step === index ? after.after_id : 0 }
+    for await (const records of readStep(queries, place, cut, step, asked)) {
       const rows = records.flatMap(record => deviceRows(step.kind, record.json, cut))
-      const snap_wm: FrameMark = { phase: 'initial', ...cut, step: index, after_id: lastId }
+      const after_id = records.at(-1)?.id ?? asked.after
+      const snap_wm: FrameMark = { phase: 'initial', ...cut, step: index, after_id }
       yield { table: step.kind, count: rows.length, rows: `[${rows.join(',')}]`, snap_wm }
     }
   }
 }
 
-/** `found` counts those that were asked for, of which a frame may have room for some only. */
-function readRecords(
+function readStep(
   queries: Queries,
-  place: Place,
+  { businessId, branchId }: Place,
   { epoch }: Cut,
   { kind, age }: Step,
-  after: number,
-  most: number,
+  asked: Parameters<typeof readPortions>[3],
 ) {
   const recent = new Date(epoch - RECENT_DAYS * 24 * 3600_000)
-  const isOfAge = { recent: 'created_at >= $5', old: 'created_at < $5' }
-  return queries.query<{ id: number; json: string; found: number }>(
-    `select id, json, found::int from (
-       select id, json, count(*) over () as found,
-              sum(octet_length(json)) over (order by id) - octet_length(json) as bytes_before
-         from (select id, ${RECORD_JSON} as json from records
-                where kind = $1 and business_id = $2 and id > $3 and ${inBranch('$4')} and ${isTold(kind)}
-                  and ${age ? isOfAge[age] : '$5::timestamptz is not null'}
-                order by id limit $6) asked
-     ) measured
-     where bytes_before < ${FRAME_BYTES} order by id`,
-    [kind, place.businessId, after, place.branchId, recent, most],
+  const isOfAge = { recent: 'created_at >= $4', old: 'created_at < $4' }
+  return readPortions(
+    queries,
+    `business_id = $1 and kind = $2 and ${inBranch('$3')} and ${isTold(kind)}
+      and ${age ? isOfAge[age] : '$4::timestamptz is not null'}`,
+    [businessId, kind, branchId, recent],
+    asked,
   )
 }
 
