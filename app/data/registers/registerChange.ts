@@ -1,5 +1,6 @@
 import { emitAppEvent } from '../../foundation/events'
 import { goToTill } from '../../foundation/goToTill'
+import type { RegisterSession } from './session'
 
 let isAsked = false
 
@@ -16,3 +17,13 @@ export function takeRegisterChange(): boolean {
   isAsked = false
   return wasAsked
 }
+
+let recalled: string | null = null
+
+/** Whoever has recalled a drawer here goes on in it, also in that of another account. */
+export function noteRecalled(registerNumber: string | null): void {
+  recalled = registerNumber
+}
+
+export const wasRecalledHere = ({ register_number }: RegisterSession) =>
+  recalled !== null && register_number === recalled

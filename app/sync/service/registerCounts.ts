@@ -3,6 +3,7 @@ import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext } from '../../auth/scope'
 import { getRegisterHistory } from '../../data/registers/currentSession'
 import { isOpenRegister } from '../../data/registers/openRegisters'
+import { noteRecalled } from '../../data/registers/registerChange'
 import { readUnsentRegisterChanges } from '../../data/registers/saveRegister'
 import { forgetTillCashier, type RegisterSession, readTillCashier } from '../../data/registers/session'
 import { getSessionSummary } from '../../data/registers/summary'
@@ -61,6 +62,7 @@ export async function saveHistoricalRegisterCount(
   if (mode !== 'recall') return
   // The till would go on in the drawer of whoever signed in with a PIN.
   if (!changed.employee_id) forgetTillCashier()
+  noteRecalled(changed.register_number ?? null)
   setSelectedCashierFromSession(changed)
 }
 

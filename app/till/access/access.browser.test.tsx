@@ -6,7 +6,7 @@ import { page, userEvent } from 'vitest/browser'
 import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person } from '../../auth/testing'
 import { getCurrentSession } from '../../data/registers/currentSession'
-import { askForRegisterChange } from '../../data/registers/registerChange'
+import { askForRegisterChange, noteRecalled } from '../../data/registers/registerChange'
 import { setTillCashierSource } from '../../data/registers/session'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { getOrCreatePosDeviceId } from '../../foundation/device'
@@ -187,6 +187,22 @@ test('a cashier with two drawers goes on in the one that was chosen at this till
   await currentNumber().toBe('REG-1')
 })
 
+test('whoever looks at the bill history while his drawer is closed elsewhere is asked for the next one after it', async () => {
+  const open = register(1, { employee_id: 31 })
+  await fill({ tables: [cashier(31, 'Amal', '1234'), open, register(2, {})] })
+  setSelectedCashierFromSession({ ...shop, register_number: 'REG-1', cashier_id: 7 })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await page.getByRole('button', { name: 'Open POS →' }).click()
+  await gone()
+  await currentNumber().toBe('REG-1')
+  await userEvent.keyboard('{F6}')
+  await expect.element(page.getByRole('dialog', { name: 'Bill History' }), waiting).toBeVisible()
+  await bulkUpsert('tables', [{ ...open, status: 'closed', closed_at: new Date().toISOString() }])
+  await currentNumber().not.toBe('REG-1')
+  await userEvent.keyboard('{Escape}')
+  await openRegisterDialog().toBeVisible()
+})
+
 test('a recalled drawer is opened for its holder, not for the first in the list', async () => {
   const recalled = register(2, { cashier_id: 8, employee_id: 32, branch_id: shop.branch_id })
   const others = register(1, { employee_id: 31 })
@@ -201,12 +217,15 @@ test('a recalled drawer is opened for its holder, not for the first in the list'
 
 test.each([
   ['the owner himself is opened for him', 7, sellsInto('REG-2')],
+  ["a manager's account, too", 8, sellsInto('REG-2')],
   [
-    "a manager's account is for no cashier, and the owner is asked",
+    "a manager's account that was only chosen here is for no cashier, and the owner is asked",
     8,
     () => expect.element(page.getByText('Use register or create new'), waiting).toBeVisible(),
+    false,
   ],
-])('a recalled drawer of %s', async (_, cashier_id, ends) => {
+])('a recalled drawer of %s', async (_, cashier_id, ends, isRecalled = true) => {
+  noteRecalled(isRecalled ? 'REG-2' : null)
   const amals = register(1, { employee_id: 31 })
   await fill({ tables: [cashier(31, 'Amal', '1234'), amals, register(2, { cashier_id })] })
   setSelectedCashierFromSession({ ...shop, register_number: 'REG-2', cashier_id })

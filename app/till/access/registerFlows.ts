@@ -1,4 +1,5 @@
 import { getAllOpenRegisters, getCurrentSession } from '../../data/registers/currentSession'
+import { wasRecalledHere } from '../../data/registers/registerChange'
 import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { clearSkipRegistryManuallyClosed, markSkipRegistryManuallyClosed } from '../register/dailyRegister'
@@ -27,7 +28,7 @@ export async function enterAsCashier(till: Till, wasLocked: boolean): Promise<vo
 async function hasChosenOwnDrawer(till: Till): Promise<boolean> {
   const chosen = findSelected(await getAllOpenRegisters(), till.scope.branch_id)
   const cashier = readPosCashierSession()
-  if (!chosen || !cashier) return chosen !== null && isOwnDrawer(till, chosen)
+  if (!chosen || !cashier) return chosen !== null && (isOwnDrawer(till, chosen) || wasRecalledHere(chosen))
   return Number(chosen.employee_id) === Number(cashier.employee_id)
 }
 
