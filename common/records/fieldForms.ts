@@ -13,6 +13,8 @@ export const FIELD_FORMS = {
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'customer_payments.first_sum':
     'amount:n changed_at:t changed_by_name:t payment_method:t',
+  'customers.first_sum':
+    'amount:n changed_at:t changed_by_name:t payment_method:t',
   'employee_loans.repayments':
     'advance_payment_ref:nt amount:n created_at:t due_date:t id:t notes:t original_amount:n paid_at:t parent_id:t payment_date:t seq:n status:t type:t',
   'employees.allowances':
@@ -60,7 +62,7 @@ export const FIELD_FORMS = {
   customer_payments:
     'account_id:n account_local_id:t amount:n bank_name:t cash_register_id:t check_number:t cheq_status:t created_by_name:t customer_id:n customer_local_id:t customer_name:t first_sum:s local_sale_id:t name:t notes:t payment_date:t payment_method:t pictures:l reference_number:t register_number:t sale_id:n sale_number:t status:t updated_by:n updated_by_name:t',
   customers:
-    'address:t city:t credit_limit:n current_balance:n customer_code:t customer_name:t customer_type:t email:t is_active:y loyalty_points:n mobile:t name:t notes:t opening_balance:n phone:t tax_number:t',
+    'address:t city:t credit_limit:n current_balance:n customer_code:t customer_name:t customer_type:t email:t first_sum:s is_active:y loyalty_points:n mobile:t name:t notes:t opening_balance:n phone:t tax_number:t',
   employee_dayoffs:
     'dayoff_date:t dayoff_type:t employee_id:n employee_local_id:t employee_name:t end_date:t notes:t start_date:t status:t',
   employee_earnings_items:

@@ -13,7 +13,9 @@ import { type Customer, findLocalCustomersByMobile } from './findCustomers'
 type Figure = 'credit_limit' | 'opening_balance' | 'loyalty_points'
 
 /** As a form holds them. What is absent stays as it is. */
-export type CustomerInput = Partial<Omit<CustomerFields, Figure | 'current_balance' | 'name' | 'mobile'>> & {
+export type CustomerInput = Partial<
+  Omit<CustomerFields, Figure | 'current_balance' | 'first_sum' | 'name' | 'mobile'>
+> & {
   [Name in Figure]?: number | string | null
 }
 

@@ -1,6 +1,7 @@
 import { analyzeCashRegisterDateMismatch } from '../../../common/register/registerAge'
 import { registerKeyOf } from '../../../common/register/registers'
 import type { RegisterSession } from '../../data/registers/session'
+import { isDateWrong } from '../../foundation/deviceClock'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { isPosInBackground, watchPosActivity } from '../../foundation/performance'
 import { areRecordsComing } from '../../storage/live/useRecordsComing'
@@ -35,7 +36,8 @@ export function followRegisterAge(till: Till): () => void {
     if (run !== newest || !till.isAlive() || layers.length > 0 || isSkipCashRegistryEnabled()) return
     const session: RegisterSession | null = register.session && { ...register.session }
     const key = registerKeyOf(session)
-    if (!session || isPosInBackground() || sessionStorage.getItem(DISMISSED) === key) return
+    // By a wrong date each of them is old.
+    if (!session || isDateWrong() || isPosInBackground() || sessionStorage.getItem(DISMISSED) === key) return
     const onServer = confirmed.find(other => registerKeyOf(other) === key)
     const mismatch = analyzeCashRegisterDateMismatch(session, onServer)
     if (mismatch) openLayer(till, 'registerAge', { ...mismatch, register: session })

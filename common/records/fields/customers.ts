@@ -6,7 +6,7 @@ export interface CustomerKinds {
   customer_payments: CustomerPaymentFields
 }
 
-export interface CustomerFields {
+export interface CustomerFields extends KeepsFirstSum {
   customer_name: string
   /** Like the phone number not unique: two tills may be offline. */
   customer_code?: string | null

@@ -13,6 +13,7 @@ import { findRecords } from '../read'
 import type { RecordWriter } from '../write'
 import { phoneHolders, unlinkedSales } from './debtors'
 import type { Effects, Fields } from './effects'
+import { keepFirstSum } from './firstSum'
 import { bookOncePaid } from './oncePaid'
 
 // A customer's `current_balance` is added up anew, as devices do it, whenever something changes what he owes: so the
@@ -53,10 +54,16 @@ export const customers: Effects = {
     await settleUnlinked(records, created.map(customerPhoneKey))
     return created
   },
-  async change(records, customer, { current_balance, ...changes }) {
+  async change(records, customer, { current_balance, ...changes }, personId) {
     const keys = [customer, { ...customer, ...changes }].map(customerPhoneKey)
     if (keys[0] !== keys[1]) await linkSales(records, keys)
-    return changes
+    const [before, after] = [customer, { ...customer, ...changes }].map(one => ({
+      amount: one.opening_balance,
+    }))
+    return {
+      ...changes,
+      ...(await keepFirstSum(records, { ...customer, ...before }, { ...after }, personId)),
+    }
   },
   async afterChange(records, before, after) {
     const keys = [before, after].map(customerPhoneKey)

@@ -105,6 +105,16 @@ test.each([
   expect(await stored(kind)).toMatchObject([{ amount: 9000, first_sum }])
 })
 
+test('a customer keeps what his opening balance was before a colleague changed it', async () => {
+  const { push, stored, server, businessId, branchId } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const customer = create('customer', { customer_name: 'Priya', opening_balance: 0 })
+  await push([customer])
+  await push([{ ...customer, action: 'update', data: { opening_balance: -300 } }], { by })
+  const first_sum = { amount: 0, changed_by_name: by.person.username }
+  expect(await stored('customers')).toMatchObject([{ opening_balance: -300, first_sum }])
+})
+
 test('whoever corrects what a supplier got from the drawer corrects what its close has booked', async () => {
   const { push, storedWithFirst: stored } = await pushingShop()
   const [account] = await stored('accounts')

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { formatRupeesCompact as money } from '../../../../common/money'
 import type { CustomerAccountSummary } from '../../../data/customers/balances'
+import { firstSumText } from '../../../data/records/firstSum'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { down, up } from '../../../ui/controls/icons'
@@ -52,7 +53,11 @@ function detailsOf(summary: CustomerAccountSummary) {
   const { creditSalesCount: count, creditLimit } = summary
   const onCredit = `${count} ${count === 1 ? 'bill' : 'bills'} on credit`
   return [
-    { label: 'Opening Balance', value: money(summary.openingBalance) },
+    {
+      label: 'Opening Balance',
+      value: money(summary.openingBalance),
+      note: firstSumText(summary.customer) || undefined,
+    },
     { label: 'Total Bills', value: String(summary.billCount) },
     { label: 'Total Billed', value: money(summary.totalBilled) },
     { label: 'Total Paid', value: money(summary.totalPaid), note: 'Completed payments' },
