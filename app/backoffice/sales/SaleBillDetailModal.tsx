@@ -9,7 +9,6 @@ import { usePermissions } from '../../auth/permissions'
 import { shareBillOnWhatsApp } from '../../channels/messages/billMessaging'
 import { useBillMessageAction } from '../../channels/messages/useBillMessageAction'
 import { printBillReceipt } from '../../printing/dispatch/printBillReceipt'
-import { fetchComingBill } from '../../sync/service/comingBill'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { CopyBillNumber } from '../../ui/controls/CopyBillNumber'
@@ -112,8 +111,6 @@ function OpenBill(props: SaleBillDetailProps) {
     returning.run(async () => {
       setRunning(way)
       if (!detail || !choices || !selection) return
-      // Another till may have taken them back since it was opened.
-      await fetchComingBill(detail.bill)
       const { run, unapproved } = RETURNS[way]
       const isDone = atTill
         ? await run(detail, choices, atTill)

@@ -27,6 +27,7 @@ test('a chosen register that the cashier has not open is no reason to sell into 
     register('A', { cashier_id: 5, updated_at: '1' }),
     register('B', { cashier_id: 5, updated_at: '2' }),
     register('C', { cashier_id: 6 }),
+    register('recalled elsewhere', { cashier_id: 5, updated_at: '3', opened_device_id: 'phone' }),
   ]
   expect(findRegisterOfUser(registers, '5', null)?.register_number).toBe('B')
   expect(findRegisterOfUser(registers, 5, 'A')?.register_number).toBe('A')

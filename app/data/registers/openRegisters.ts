@@ -30,7 +30,9 @@ export const latestChangeFirst = (registers: readonly RegisterSession[]) =>
 /** The chosen one; when a number is chosen and not among them, none: no bill goes into another drawer unasked. */
 function choose(registers: readonly RegisterSession[], chosen: string | null): RegisterSession | null {
   if (chosen) return registers.find(register => register.register_number === chosen) ?? null
-  return latestChangeFirst(registers)[0] ?? null
+  const latest = latestChangeFirst(registers)
+  // One that was recalled elsewhere has changed last.
+  return latest.find(wasOpenedOnThisDevice) ?? latest[0] ?? null
 }
 
 export function findRegisterOfUser(

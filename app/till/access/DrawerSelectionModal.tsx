@@ -3,6 +3,7 @@ import { useEffect, useId, useState } from 'react'
 import { formatRupeesCompact } from '../../../common/money'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { getSelectedCashRegisterNumber } from '../../data/selectedCashier'
+import { wasOpenedOnThisDevice } from '../../foundation/device'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
@@ -13,6 +14,7 @@ import { Dialog } from '../../ui/layers/Dialog'
 import type { Till } from '../screen/tillStore'
 import { sellsUnderOwnName } from './cashierSession'
 import { type Drawer, readDrawers } from './drawers'
+import { isOwnDrawer } from './gateFacts'
 import { cancelDrawerChoice, openNewRegister, takeDrawer } from './registerFlows'
 
 /** Which of the open drawers this till sells into, or a new one. */
@@ -36,7 +38,9 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
         const remembered = getSelectedCashRegisterNumber()
         // Nobody who sells under his own name, or before the cashiers are known, gets into their drawers with Enter.
         const isCashiers = sellsUnderOwnName() || read[0]?.isOfStranger
-        const first = read.find(({ number }) => number === remembered) ?? (isCashiers ? undefined : read[0])
+        const isOwn = ({ register }: Drawer) => isOwnDrawer(till, register) && wasOpenedOnThisDevice(register)
+        const first =
+          read.find(({ number }) => number === remembered) ?? (isCashiers ? read.find(isOwn) : read[0])
         setChosen(first?.number ?? '')
       },
       error => {
@@ -49,7 +53,7 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
     return () => {
       isShown = false
     }
-  }, [])
+  }, [till])
 
   async function use(number: string) {
     const drawer = drawers?.find(one => one.number === number)

@@ -18,6 +18,7 @@ import { findProductRows } from '../../../data/products/productLookups'
 import type { ExchangeTokenRequest } from '../../../data/returns/generateExchangeToken'
 import { processRefund } from '../../../data/returns/processRefund'
 import { openBillAtTill } from '../../../data/sales/pendingBill'
+import { fetchComingBill } from '../../../sync/service/comingBill'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import type { ShownBill } from '../detail/billTotals'
 import type { BillDetail } from '../detail/useBillDetail'
@@ -99,6 +100,8 @@ export async function refundSelectedLines(
     danger: true,
   })
   if (!isAgreed) return false
+  // Another till may have taken them back while somebody approved.
+  await fetchComingBill(detail.bill)
   const reason = `Partial refund - ${unitsOf(choices)} unit(s)`
   const refund = await processRefund({
     local_id: newLocalId(),
@@ -119,6 +122,7 @@ export async function exchangeSelectedLines(
   { checkPosActionAllowed, makeToken }: ReturnsAtTill,
 ): Promise<boolean> {
   if (!(await checkPosActionAllowed('exchange'))) return false
+  await fetchComingBill(bill)
   await makeToken({ local_id: newLocalId(), sale: bill, choices })
   return true
 }
