@@ -286,6 +286,30 @@ test('an expense that is taken back after the count moves the drawer, whether it
   expect(await register()).toMatchObject({ difference: 0, cash_after_close: 50 })
 })
 
+const [asCounted, corrected] = [{ difference: 0, cash_after_close: 0 }, { amount: 50 }]
+
+test.each<[string, string, number, Sent['data'] | null, number, object]>([
+  ['cashier', 'expense', 5, corrected, 50, { difference: -45, cash_after_close: -45 }],
+  ['cashier', 'expense', 15, corrected, 50, asCounted],
+  ['cashier', 'customer_payment', 5, null, 100, { difference: -5, cash_after_close: -5 }],
+])(
+  'what a count should have found stays, whatever is corrected after it: %s, %s, %i minutes ago, %o',
+  async (who, entity, minutes, data, closing_cash, figures) => {
+    const { update, register, push, addProduct, owner, server, businessId, branchId } = await openDrawer()
+    const by = who === 'owner' ? owner : await hire(server, businessId, branchId, 'cashier')
+    const paid = { created_at: minutesAgo(20), cash_register_id: 'REG-1', payment_method: 'cash' }
+    const typed: Sent = { entity, action: 'create', local_id: 'typed', data: { ...paid, amount: 5 } }
+    await push([typed])
+    await update('a', { status: 'closed', closed_at: minutesAgo(10), closing_cash, total_sales_count: 0 })
+    const action = data ? 'update' : 'delete'
+    await push([{ ...typed, action, data: data ?? {}, client_timestamp: minutesAgo(minutes) }], { by })
+    expect(await register()).toMatchObject(figures)
+    // A bill that comes late has the drawer worked out anew.
+    await push([sale(await addProduct(), 1, { ...paid, payment_method: 'card' })])
+    expect(await register()).toMatchObject(figures)
+  },
+)
+
 test('what was sold before a count and paid out after it is missing from neither', async () => {
   const { update, register, push, addProduct } = await openDrawer()
   const at = (created_at: string) => ({ created_at, cash_register_id: 'REG-1', payment_method: 'cash' })

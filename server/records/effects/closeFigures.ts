@@ -6,6 +6,7 @@ import { storedCashOf } from '../../../common/register/registerReport'
 import { type RegisterFigures, summarizeRegister } from '../../../common/register/registerSummary'
 import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
@@ -51,6 +52,16 @@ function editedMs({ original_bill_data }: ShopRecord): number {
 }
 const deletedMs = ({ deleted_at, delete_made_at }: ShopRecord) =>
   getApiDateTimeMs(deleted_at && (delete_made_at ?? deleted_at))
+const earlierSums = ({ earlier_sums }: ShopRecord) => readStoredList<{ until: string }>(earlier_sums)
+
+/** What an expense or a payment keeps for the counts before a change of its money, which held what it said until then. */
+export function keptForCounts(record: ShopRecord, { deleted_at, first_sum }: Fields, until: string): Fields {
+  if (deleted_at) return { delete_made_at: until }
+  if (!first_sum) return {}
+  const { amount, payment_method = null } = record
+  const earlier = earlierSums(record).filter(sum => getApiDateTimeMs(sum.until) < getApiDateTimeMs(until))
+  return { earlier_sums: [...earlier, { until, amount, payment_method }] }
+}
 
 type Taken = Record<'sales' | 'customerPayments' | 'expenses', ShopRecord[]>
 
@@ -84,12 +95,13 @@ export const figuresAt = (timeMs: number, register: ShopRecord, taken: Taken): R
 /** An edit that was made after the count was paid elsewhere, and what was deleted after it was still there. */
 function asCounted(row: ShopRecord, timeMs: number): ShopRecord {
   const [isEdited, isDeleted] = [editedMs(row) > timeMs, deletedMs(row) > timeMs]
+  const earlier = earlierSums(row).find(({ until }) => getApiDateTimeMs(until) > timeMs)
   // A drawer has thousands, and copies of them would take longer than their sum.
-  if (!isEdited && !isDeleted) return row
+  if (!isEdited && !isDeleted && !earlier) return row
   const { total_amount = row.total_amount, payment_method = row.payment_method } = Object(
     isEdited && row.original_bill_data,
   )
-  return { ...row, total_amount, payment_method, deleted_at: isDeleted ? null : row.deleted_at }
+  return { ...row, total_amount, payment_method, ...earlier, deleted_at: isDeleted ? null : row.deleted_at }
 }
 
 /** One sum alone may come about by a sale and its refund, too. */
@@ -107,7 +119,10 @@ function timeOfCount(closed: ShopRecord, taken: Taken): number {
   const saidMs = countedMs(closed)
   const later = Object.values(taken)
     .flat()
-    .flatMap(row => [madeMs(row), editedMs(row), deletedMs(row)])
+    .flatMap(row => [
+      ...[madeMs(row), editedMs(row), deletedMs(row)],
+      ...earlierSums(row).map(({ until }) => getApiDateTimeMs(until)),
+    ])
     .filter(ms => ms > saidMs)
     .sort((a, b) => a - b)
   const times = [saidMs, ...later.slice(0, MOST_TIMES), ...later.slice(-1)]

@@ -2,6 +2,7 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { withinSize } from '../../../common/records/soundRecord'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
+import { keptForCounts } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { IN_A_DRAWER, keptInDrawer } from '../../records/effects/intoDrawers'
 import { expectLateCash } from '../../records/effects/lateCash'
@@ -43,12 +44,14 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const kept = conflictingFields(history, record, change, deviceId)
   const wanted = Object.fromEntries(Object.entries(change.fields).filter(([name]) => !kept.includes(name)))
   const allChanges = await changesOf(work, record, { ...change, fields: wanted })
-  const changes = allChanges && withinSize(kind, record, allChanges, sent.fields)
+  const at = sent.madeAt ?? records.time.toISOString()
+  const isCash = IN_A_DRAWER.includes(kind)
+  const whole = allChanges && { ...allChanges, ...(isCash && keptForCounts(record, allChanges, at)) }
+  const changes = whole && withinSize(kind, record, whole, sent.fields)
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
   const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
   if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
-  const at = sent.madeAt ?? records.time.toISOString()
-  if (changes && IN_A_DRAWER.includes(kind)) await expectLateCash(records, [after], at)
+  if (changes && isCash) await expectLateCash(records, [after], at)
   await awaitReferences(records, [{ kind, record: after }])
   // Exchange tokens wait for their goods, which an edit may have brought.
   if (kind === 'sales' && after.local_id) work.created.push({ kind, localId: after.local_id, id: after.id })
@@ -79,13 +82,9 @@ async function findTarget(work: Work, change: Change): Promise<ShopRecord | unde
 }
 
 /** A deletion is an edit of `deleted_at`. Some devices send whole records, in which an empty one means nothing. */
-function editedFields({ kind, action, fields, madeAt }: Change, now: Date): Fields {
+function editedFields({ kind, action, fields }: Change, now: Date): Fields {
   const { created_at, made_at, delete_made_at, created_by, deleted_at, ...others } = fields
-  if (action === 'delete' || deleted_at) {
-    // Until then its money lay in the drawer.
-    const whenMade = IN_A_DRAWER.includes(kind) && { delete_made_at: madeAt ?? now.toISOString() }
-    return { ...others, ...whenMade, deleted_at: now.toISOString() }
-  }
+  if (action === 'delete' || deleted_at) return { ...others, deleted_at: now.toISOString() }
   return deleted_at === null && kind === 'bank_account_profiles' ? { ...others, deleted_at } : others
 }
 
