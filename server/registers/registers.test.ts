@@ -273,7 +273,8 @@ test.each([0, 5000])(
 )
 
 test('an expense that is taken back after the count moves the drawer, whether its device says when or not', async () => {
-  const { push, register, update } = await openDrawer()
+  const { push, register, update, server, businessId, branchId } = await openDrawer()
+  const by = await hire(server, businessId, branchId, 'cashier')
   const spent = {
     ...lunch,
     local_id: 'lunch',
@@ -282,18 +283,21 @@ test('an expense that is taken back after the count moves the drawer, whether it
   await push([spent])
   await update('a', { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 50 })
   expect(await register()).toMatchObject({ difference: 0, cash_after_close: 0 })
-  await push([{ ...spent, action: 'delete' }])
+  await push([{ ...spent, action: 'delete' }], { by })
   expect(await register()).toMatchObject({ difference: 0, cash_after_close: 50 })
 })
 
 const [asCounted, corrected] = [{ difference: 0, cash_after_close: 0 }, { amount: 50 }]
 
 test.each<[string, string, number, Sent['data'] | null, number, object]>([
+  ['owner', 'expense', 5, corrected, 50, asCounted],
   ['cashier', 'expense', 5, corrected, 50, { difference: -45, cash_after_close: -45 }],
   ['cashier', 'expense', 15, corrected, 50, asCounted],
+  ['owner', 'customer_payment', 5, corrected, 150, asCounted],
+  ['owner', 'customer_payment', 5, null, 100, asCounted],
   ['cashier', 'customer_payment', 5, null, 100, { difference: -5, cash_after_close: -5 }],
 ])(
-  'what a count should have found stays, whatever is corrected after it: %s, %s, %i minutes ago, %o',
+  'only the owner corrects what a count should have found, once it is done: %s, %s, %i minutes ago, %o',
   async (who, entity, minutes, data, closing_cash, figures) => {
     const { update, register, push, addProduct, owner, server, businessId, branchId } = await openDrawer()
     const by = who === 'owner' ? owner : await hire(server, businessId, branchId, 'cashier')

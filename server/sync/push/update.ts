@@ -1,5 +1,6 @@
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { withinSize } from '../../../common/records/soundRecord'
+import { isFullRole } from '../../../common/staff/permissions'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
 import { keptForCounts } from '../../records/effects/closeFigures'
@@ -46,12 +47,14 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const allChanges = await changesOf(work, record, { ...change, fields: wanted })
   const at = sent.madeAt ?? records.time.toISOString()
   const isCash = IN_A_DRAWER.includes(kind)
-  const whole = allChanges && { ...allChanges, ...(isCash && keptForCounts(record, allChanges, at)) }
+  const isOfCount = allChanges && correctsCount(work, kind, allChanges)
+  const movedAt = isOfCount ? String(record.made_at ?? record.created_at) : at
+  const whole = allChanges && { ...allChanges, ...(isCash && keptForCounts(record, allChanges, movedAt)) }
   const changes = whole && withinSize(kind, record, whole, sent.fields)
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
   const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
   if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
-  if (changes && isCash) await expectLateCash(records, [after], at)
+  if (changes && isCash) await expectLateCash(records, [after], movedAt)
   await awaitReferences(records, [{ kind, record: after }])
   // Exchange tokens wait for their goods, which an edit may have brought.
   if (kind === 'sales' && after.local_id) work.created.push({ kind, localId: after.local_id, id: after.id })
@@ -63,6 +66,13 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   await EFFECTS[kind]?.afterRefusal?.(records, after, pick(change.fields, refused))
   return [{ ...done, conflict: conflictIn(refused) }]
 }
+
+/**
+ * Owners and admins say what was paid in the first place, and so what a count should have found. By anybody else it is a
+ * movement of that moment, or he could cover what he took before the count.
+ */
+const correctsCount = ({ member }: Work, kind: Kind, { deleted_at, first_sum }: Fields) =>
+  kind !== 'sales' && Boolean(deleted_at || first_sum) && isFullRole(member.role)
 
 /** What is to be stored; null when what is stored stands against it. */
 async function changesOf(work: Work, record: ShopRecord, { kind, fields }: Change): Promise<Fields | null> {
