@@ -21,7 +21,7 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
     await page.getByRole('menuitem', { name }).click()
   }
   await plugInPrinter(page)
-  await openShop(device)
+  const { username } = await openShop(device)
   await choosePrinter(page)
   const soap = await stockProduct(page, 'Soap', 50)
 
@@ -67,6 +67,7 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await press('Save report')
   await saved()
   await expect(figure('Excess')).toHaveText('Rs. 9.50')
+  await expect(page.getByText(`was Rs. 1,600 · changed by ${username}`)).toBeVisible()
   await press('Back')
   await expect(page.getByText('Register is Closed')).toBeVisible()
   await looksRight(page, 'registry-history')

@@ -7,6 +7,8 @@ export const FIELD_FORMS = {
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'cash_registers.cash_outs':
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
+  'cash_registers.count_changes':
+    'before:s by_name:t cash_count:n',
   'cash_registers.ended_parts':
     'amount:nt cash_breakdown:s created_at:t created_by:n local_id:t made_at:t method:t notes:t reason:t',
   'cash_registers.other_takings':

@@ -683,7 +683,9 @@ test('a closed register is taken up again, corrected and closed', async () => {
     cash_in_hand: 6500.5,
     closing_notes: 'Found',
   })
-  expect((await register())?.count_changes).toHaveLength(3)
+  const { username: by_name } = owner.person
+  const changes = [{ by_name }, { by_name }, { by_name, before: { closing_cash: 6650 } }]
+  expect(await register()).toMatchObject({ count_changes: changes })
   const missing = await owner.call('PATCH', '/api/v1/cash-registry/999999', { cash_count: 1 })
   expect(missing).toMatchObject({ status: 404, body: { detail: 'Cash register not found' } })
 })

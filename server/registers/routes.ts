@@ -9,6 +9,7 @@ import { requireMember, requireRight } from '../accounts/rights'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { isClosed } from '../records/effects/closeFigures'
+import { findPersonName } from '../records/effects/firstSum'
 import { bookCorrectedCount } from '../records/effects/lateTakings'
 import { beforeRecall, expectedAtRecall, recalledWith } from '../records/effects/recalledCash'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
@@ -72,7 +73,9 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
           requireRight(member, 'cash_registry', right)
           const fields = change(stored, form, records.time.toISOString())
           if (!fields) return stored
-          const made = { at: records.time.toISOString(), by: session.person.id, right, ...form }
+          const { id: by } = session.person
+          const by_name = await findPersonName(records, by)
+          const made = { at: records.time.toISOString(), by, by_name, right, ...form }
           const before = Object.fromEntries(
             ['closing_cash', ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
           )

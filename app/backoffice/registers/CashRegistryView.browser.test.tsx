@@ -27,6 +27,12 @@ test('whoever counts blind reads the figures of closed registers only, and chang
         ...{ register_number: 'REG-1', status: 'closed', actual_balance: 1500 },
         ...{ expected_balance: 1600, cash_from_sales: 600 },
         ...{ opened_at: '2026-03-01T04:00:00.000Z', closed_at: '2026-03-01T12:00:00.000Z' },
+        count_changes: [
+          { by_name: 'Nimal', cash_count: 1450, before: { closing_notes: null, closing_cash: 1000 } },
+          { by_name: 'Asha', cash_count: 1400, before: { status: 'closed', closing_cash: 1450 } },
+          { cash_count: 1500, before: { closing_notes: '', actual_balance: 1450, closing_cash: 1450 } },
+          { by_name: 'Asha', cash_count: 1500, before: { closing_notes: '', closing_cash: 1500 } },
+        ],
       }),
       row('cash_registers', 2, {
         ...drawer,
@@ -37,14 +43,17 @@ test('whoever counts blind reads the figures of closed registers only, and chang
   })
   show(<CashRegistryView />)
   await expect.element(page.getByText('Register Open'), waiting).toBeVisible()
+  const changed = 'was Rs. 1,000 · changed by Nimal\nwas Rs. 1,450 · changed by somebody'
+  expect(document.body.textContent).toContain(`Actual Counted AmountRs. 1,500${changed}Cash in Hand`)
   expect(document.body.textContent).not.toMatch(/777|Expected/)
-  expect(document.body.textContent).toMatch(/Reprint X-Report.*Cash From SalesRs. 600.*ShortRs. 100/)
+  expect(document.body.textContent).toMatch(/Reprint X-Report.*Cash From SalesRs. 600.*ShortRs. 100/s)
   expect(getSelectedCashRegisterNumber()).toBeNull()
 
   await page.getByRole('button', { name: 'View report' }).last().click()
   await page.getByRole('button', { name: 'Recall to POS' }).click()
   await page.getByRole('button', { name: 'Recall & open POS' }).click()
   await expect.element(page.getByRole('alert'), waiting).toHaveTextContent('Reconnect to the internet')
-  expect(document.body.textContent).toMatch(/Expected BalanceRs. 1,600.*Summary \(Report\)/)
+  expect(document.body.textContent).toContain(`Actual Counted Amount${changed}Rs. 1,500`)
+  expect(document.body.textContent).toMatch(/Expected BalanceRs. 1,600.*Summary \(Report\)/s)
   expect(document.body.textContent).not.toContain('Edit cash count')
 })

@@ -1,14 +1,18 @@
 import type { ReactNode } from 'react'
-import { formatRupees } from '../../../common/money'
-import type { RegisterSession } from '../../../common/records/fields/registers'
-import { countLinesOf } from '../../../common/register/registerReport'
+import { formatRupees, readCents } from '../../../common/money'
+import type { CountChange, RegisterSession } from '../../../common/records/fields/registers'
+import { countLinesOf, storedCashOf } from '../../../common/register/registerReport'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
+import { firstSumText } from '../../data/records/firstSum'
 import { classes } from '../../ui/classes'
 
 export interface FigureRow {
   label: string
   value: string
+  /** Beneath it, in lines. */
+  note?: string
   tone?: 'good' | 'bad'
   /** `part`: a share of the row above. */
   rank?: 'part' | 'total'
@@ -16,7 +20,7 @@ export interface FigureRow {
   opens?: { hint: string; open: () => void }
 }
 
-type Look = Pick<FigureRow, 'rank' | 'opens'>
+type Look = Pick<FigureRow, 'rank' | 'opens' | 'note'>
 export type FigureRowList = readonly (FigureRow | false)[]
 
 export const amountRow = (label: string, rupees: number, look?: Look): FigureRow => ({
@@ -45,9 +49,24 @@ export const differenceRow = (difference: number): FigureRow => ({
   tone: difference < 0 ? 'bad' : 'good',
 })
 
-export const countedRow = ({ closed_uncounted }: RegisterSession, counted: number | null) =>
+export const countedRow = (register: RegisterSession, counted: number | null) =>
   counted !== null &&
-  amountRow(closed_uncounted ? 'Closed without a count' : 'Actual Counted Amount', counted)
+  amountRow(register.closed_uncounted ? 'Closed without a count' : 'Actual Counted Amount', counted, {
+    note: correctionsOf(register),
+  })
+
+/** Also those before a recall, which would else hide them. */
+const correctionsOf = ({ count_changes }: RegisterSession) =>
+  readStoredList<CountChange>(count_changes)
+    .flatMap(({ before, cash_count, by_name }) => {
+      const closed: RegisterSession = Object(before)
+      const { counted: amount } = storedCashOf(closed)
+      // Only the correction of a close changes its note.
+      const wasCounted = 'closing_notes' in closed && !closed.closed_uncounted && amount !== null
+      if (!wasCounted || readCents(amount) === readCents(cash_count)) return []
+      return firstSumText({ first_sum: { amount, changed_by_name: by_name } })
+    })
+    .join('\n')
 
 /** By a till that did not know of the close, or by one that says so. */
 export const movedAfterCount = ({ cash_after_close }: RegisterSession) =>
@@ -88,7 +107,7 @@ export function FigureRows({ rows }: { rows: FigureRowList }) {
     <dl className="grid grid-cols-1 content-start gap-1.5">
       {rows
         .filter(row => !!row)
-        .map(({ label, value, tone, rank, opens }, position) => (
+        .map(({ label, value, note, tone, rank, opens }, position) => (
           <div
             key={`${position.toString()} ${label}`}
             className={classes(
@@ -99,6 +118,7 @@ export function FigureRows({ rows }: { rows: FigureRowList }) {
           >
             <dt className={classes('min-w-0 [overflow-wrap:anywhere]', rank !== 'total' && 'text-muted')}>
               {label}
+              {note && <span className="block whitespace-pre-line text-xs">{note}</span>}
             </dt>
             <dd className={classes('shrink-0 tabular-nums', tone && TONES[tone])}>
               {opens ? (

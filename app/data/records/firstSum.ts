@@ -11,5 +11,5 @@ export function firstSumText({ first_sum, payment_method }: Paid): string {
   if (!first_sum) return ''
   const method = normalizePaymentMethod(first_sum.payment_method)
   const by = method === normalizePaymentMethod(payment_method) ? '' : ` by ${method}`
-  return `was ${formatRupees(first_sum.amount)}${by} · changed by ${first_sum.changed_by_name}`
+  return `was ${formatRupees(first_sum.amount)}${by} · changed by ${first_sum.changed_by_name || 'somebody'}`
 }

@@ -4,7 +4,7 @@ export interface KeepsFirstSum {
     amount?: number
     payment_method?: string | null
     /** The last change of it. */
-    changed_at: string
+    changed_at?: string
     changed_by_name?: string
   }
 }

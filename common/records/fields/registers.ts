@@ -64,9 +64,17 @@ export interface CashRegisterFields
   recall_cash_adjustment?: number | null
   /** Of that count, what was moved after the last close, so that no account has it yet. Below 0 where it was paid out. */
   recall_unbooked_cash?: number | null
-  count_changes?: readonly object[]
+  /** What the office has made of its counts. */
+  count_changes?: readonly CountChange[]
   /** Closes of other devices that came after the one that stands. */
   other_closes?: readonly object[]
+}
+
+export interface CountChange {
+  by_name?: string
+  cash_count?: number
+  /** What the changed fields held until then. */
+  before?: RegisterSession
 }
 
 /** Cash put into an open drawer or taken out of it, as the register's record lists it. */

@@ -103,7 +103,7 @@ function Entry({ register, reprint, onOpen }: EntryProps) {
         </Button>
       </div>
       <dl className="grid grid-cols-2 gap-x-6 gap-y-2 sm:col-span-2 sm:grid-cols-3 wide:grid-cols-5">
-        {figures.map(({ label, value, tone }) => (
+        {figures.map(({ label, value, note, tone }) => (
           <div key={label}>
             <dt className="text-muted text-sm">{label}</dt>
             <dd
@@ -115,6 +115,7 @@ function Entry({ register, reprint, onOpen }: EntryProps) {
             >
               {value}
             </dd>
+            {note && <dd className="whitespace-pre-line text-muted text-xs">{note}</dd>}
           </div>
         ))}
       </dl>
