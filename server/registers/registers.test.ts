@@ -30,6 +30,32 @@ async function openDrawer() {
   return { ...shop, id: entity_id, update, register }
 }
 
+test.each([
+  [
+    'customer_payment',
+    { customer_name: 'Sunil' },
+    'Payment of Sunil',
+    [{ amount: 1, payment_method: 'Card' }],
+  ],
+  ['expense', { category: 'Lunch' }, 'Lunch', []],
+])(
+  'a drawer lists the %s that was deleted, as it was first, and expects no money for it',
+  async (entity, about, reason, edits) => {
+    const { server, businessId, branchId, push, register, update } = await openDrawer()
+    const by = await hire(server, businessId, branchId, 'cashier')
+    const first = { amount: 700, payment_method: 'Cash', cash_register_id: 'REG-1' }
+    const paid = { entity, local_id: 'paid', data: { ...about, ...first } }
+    await push([{ ...paid, action: 'create' }])
+    for (const data of edits) await push([{ ...paid, action: 'update', data }], { by })
+    const deletion = { ...paid, action: 'delete', data: {} } as const
+    for (const _time of [1, 2]) expect((await push([deletion], { by })).errors).toEqual([])
+    await update('a', { deleted_entries: [] })
+    const notes = `Deleted by ${by.person.username}`
+    const entry = { amount: 700, method: 'Cash', reason, notes, created_at: expect.any(String) }
+    expect(await register()).toMatchObject({ expected_balance: 100, deleted_entries: [entry] })
+  },
+)
+
 test('two tills at one drawer: the server expects what both of them left in it', async () => {
   const { push, update, register, addProduct, stored } = await openDrawer()
   const soap = await addProduct()

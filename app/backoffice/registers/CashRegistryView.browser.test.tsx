@@ -27,6 +27,7 @@ test('whoever counts blind reads the figures of closed registers only, and chang
         ...{ register_number: 'REG-1', status: 'closed', actual_balance: 1500 },
         ...{ expected_balance: 1600, cash_from_sales: 600 },
         ...{ opened_at: '2026-03-01T04:00:00.000Z', closed_at: '2026-03-01T12:00:00.000Z' },
+        deleted_entries: [{ amount: 700, reason: 'Payment of Sunil', notes: 'Deleted by Nimal' }],
         count_changes: [
           { by_name: 'Nimal', cash_count: 1450, before: { closing_notes: null, closing_cash: 1000 } },
           { by_name: 'Asha', cash_count: 1400, before: { status: 'closed', closing_cash: 1450 } },
@@ -54,6 +55,8 @@ test('whoever counts blind reads the figures of closed registers only, and chang
   await page.getByRole('button', { name: 'Recall & open POS' }).click()
   await expect.element(page.getByRole('alert'), waiting).toHaveTextContent('Reconnect to the internet')
   expect(document.body.textContent).toContain(`Actual Counted Amount${changed}Rs. 1,500`)
-  expect(document.body.textContent).toMatch(/Expected BalanceRs. 1,600.*Summary \(Report\)/s)
+  expect(document.body.textContent).toMatch(
+    /Expected BalanceRs. 1,600.*Summary \(Report\).*Payment of Sunil.*Deleted by NimalRs. 700/s,
+  )
   expect(document.body.textContent).not.toContain('Edit cash count')
 })

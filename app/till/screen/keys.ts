@@ -16,6 +16,8 @@ import { clearSearch, closeLayer, hasDialogTheKeys } from './openLayers'
 import { setSearchText, type Till } from './tillStore'
 
 const BLOCKED_AFTER_SALE_MS = 2000
+/** Longer than a hand needs from key to key, and shorter than somebody waits who sees nothing of what he typed. */
+const GOES_ON_MS = 700
 const SHIFTS = /^(Shift|CapsLock|AltGraph)$/
 
 export const SEARCH_FIELD_ID = 'till-search'
@@ -155,7 +157,7 @@ export function listenToKeys(till: Till): () => void {
       if (!SHIFTS.test(key)) dropped = ''
       return false
     }
-    const goesOn = dropped !== '' && timeStamp - droppedAt < BLOCKED_AFTER_SALE_MS
+    const goesOn = dropped !== '' && timeStamp - droppedAt < GOES_ON_MS
     if (timeStamp >= blockedUntil && !goesOn) return false
     droppedAt = timeStamp
     if (key !== 'Enter') {

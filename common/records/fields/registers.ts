@@ -42,6 +42,8 @@ export interface CashRegisterFields
   other_takings?: readonly CashEntry[] | string | null
   /** Part payments that were taken here, and whose bill has ended here too. */
   ended_parts?: readonly CashEntry[] | string | null
+  /** Payments and expenses of this drawer that somebody has deleted. They count in no sum. The server writes it. */
+  deleted_entries?: readonly CashEntry[] | string | null
 
   closed_at?: string | null
   /** When it was counted, by the server's clock. */

@@ -1,11 +1,12 @@
-import type { ShopRecord } from '../../../common/records/kinds'
-import { movedMs, newEntries } from '../../../common/register/registerCash'
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import { mergeCashEntries, movedMs, newEntries } from '../../../common/register/registerCash'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
 import { cashSince, countedMs, figuresOfClose, isClosed, madeMs } from './closeFigures'
 import { findAlike } from './find'
+import { findPersonName } from './firstSum'
 import { bookMissingTakings, bookRecalledCash, bookUncounted } from './lateTakings'
 import { recallAdjustment } from './recalledCash'
 
@@ -48,6 +49,22 @@ export async function expectLateCash(
     records.postpone(bookUncounted, [register.id])
   }
   return closed
+}
+
+/** Deleted, it is in no list any more, and its cash is not looked for: its drawer says for good what there was. */
+export async function listDeleted(records: RecordWriter, kind: Kind, entry: ShopRecord, personId: number) {
+  if (kind !== 'customer_payments' && kind !== 'expenses') return
+  const { amount, payment_method } = { ...entry, ...Object(entry.first_sum) }
+  const deleted = {
+    ...{ local_id: `deleted-${entry.id}`, amount, method: payment_method },
+    reason: kind === 'expenses' ? entry.category : `Payment of ${entry.customer_name}`,
+    notes: `Deleted by ${await findPersonName(records, personId)}`,
+    created_at: entry.deleted_at,
+  }
+  for (const register of await drawersOf(records, [entry]))
+    await records.update('cash_registers', register, {
+      deleted_entries: mergeCashEntries(register.deleted_entries, [deleted]),
+    })
 }
 
 /** Another till may tell only now what it has moved at a drawer that was closed or taken up again meanwhile. */

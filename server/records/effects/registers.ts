@@ -33,6 +33,7 @@ const OF_THE_OFFICE = [
   'recall_cash_adjustment',
   'recall_unbooked_cash',
   'count_changes',
+  'deleted_entries',
   'other_closes',
 ]
 /** Counted once, when the drawer was opened: with a smaller float, money could be taken and nothing would be missing. */

@@ -6,7 +6,7 @@ import { EFFECTS } from '../../records/effects'
 import { keptForCounts } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { IN_A_DRAWER, keptInDrawer } from '../../records/effects/intoDrawers'
-import { expectLateCash } from '../../records/effects/lateCash'
+import { expectLateCash, listDeleted } from '../../records/effects/lateCash'
 import { awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import type { Change } from './changes'
@@ -55,6 +55,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
   if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
   if (changes && isCash) await expectLateCash(records, [after], movedAt)
+  if (changes?.deleted_at) await listDeleted(records, kind, after, work.personId)
   await awaitReferences(records, [{ kind, record: after }])
   // Exchange tokens wait for their goods, which an edit may have brought.
   if (kind === 'sales' && after.local_id) work.created.push({ kind, localId: after.local_id, id: after.id })
