@@ -313,6 +313,15 @@ test.each(['17', '#7'])(
   },
 )
 
+test('whoever types again what came too soon after a payment is heard', async () => {
+  openLayer(till, 'saleComplete', {} as never)
+  await new Promise(resolve => setTimeout(resolve, 1500))
+  await typeByHand('t', 'e')
+  await new Promise(resolve => setTimeout(resolve, 1300))
+  await typeByHand('t', 'e')
+  expect(typed()).toBe('te')
+})
+
 test('a function key that is held prints one receipt', () => {
   for (const repeat of [false, true, true])
     window.dispatchEvent(new KeyboardEvent('keydown', { key: 'F2', repeat, cancelable: true }))

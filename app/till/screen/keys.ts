@@ -17,7 +17,7 @@ import { setSearchText, type Till } from './tillStore'
 
 const BLOCKED_AFTER_SALE_MS = 2000
 /** Longer than a hand needs from key to key, and shorter than somebody waits who sees nothing of what he typed. */
-const GOES_ON_MS = 700
+const GOES_ON_MS = 1000
 const SHIFTS = /^(Shift|CapsLock|AltGraph)$/
 
 export const SEARCH_FIELD_ID = 'till-search'
