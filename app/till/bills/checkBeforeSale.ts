@@ -2,6 +2,7 @@ import { Refusal } from '../../../common/refusal'
 import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines'
 import { getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { fetchComingBill } from '../../sync/service/comingBill'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import type { Bill } from '../cart/bill'
 import { hasNoFormerLine, whyNotUndo } from '../cart/settled'
@@ -54,7 +55,9 @@ async function requirePayable(till: Till, bill: Bill): Promise<void> {
   if (undone) throw new Refusal(`${undone} Cancel the edit and recall the bill again.`)
   if (!edited) await requireVouchers(till, bill)
   for (const id of tokenIdsOf(bill)) {
-    const token = await getExchangeTokenByTokenId(id)
+    const known = await getExchangeTokenByTokenId(id)
+    if (known) await fetchComingBill(known, 'exchange_tokens')
+    const token = known && (await getExchangeTokenByTokenId(id))
     const isOwn = edited?.items.some(line => line.exchange_token_id === id)
     if (!token && isOwn) continue
     if (!token) throw new Refusal('Exchange token is unavailable. Reload it before payment.')

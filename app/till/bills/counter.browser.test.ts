@@ -15,6 +15,7 @@ import { getLocalSaleById } from '../../data/sales/saleLines'
 import { emitAppEvent } from '../../foundation/events'
 import { contents, row } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { deleteByPk } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
 import { computeBillTotals, putOnTop } from '../cart/bill'
@@ -259,6 +260,26 @@ test('a token pays once: on a new bill or an edited one', async () => {
   await pay(second)
   expect(toast).toBe(`This exchange token has already been used in bill: ${edited.sale_number}.`)
   expect(billOf(second).lines).toHaveLength(2)
+})
+
+test('a till without a stream asks the server about a token before it pays', async () => {
+  const { token } = await tokenFor(1)
+  await authService.signIn({ token: newToken(), user: person({ id: 7, ...shop }) })
+  const ids = { id: 77, server_id: 77 }
+  const stored = (await contents()).tables.filter(one => one.token_id === token.token_id)
+  await bulkUpsert(
+    'tables',
+    stored.map(one => ({ ...one, ...ids })),
+  )
+  await writeTogether(['outbox'], tx => tx.clear('outbox'))
+  const till = tillWith(soaps(2))
+  await applyExchangeToken(till, { ...token, ...ids })
+  const data = { ...token, ...ids, status: 'completed', new_bill_number: 'A-7', updated_at: '2100-01-01' }
+  fakeServer().routes['sync/records'] = () => ({
+    body: { rows: [{ entity: 'exchange_tokens', entity_id: 77, action: 'update', data }] },
+  })
+  await pay(till)
+  expect(toast).toBe('This exchange token has already been used in bill: A-7.')
 })
 
 test('an edit does not lose the token that its bill has spent', async () => {
