@@ -1,4 +1,5 @@
 import type { Queries } from '../database/database'
+import { turns } from '../http/turns'
 import { RECORD_JSON } from './read'
 
 /** Everybody's sales wait while the server sends a portion off. */
@@ -16,22 +17,31 @@ interface Asked {
   bytes?: number
 }
 
+/** With many readers at once one business would take all connections to the database. */
+const READERS = 3
+const turnsOf = new Map<number, ReturnType<typeof turns>>()
+
+function takeTurn<Result>(businessId: number, read: () => Promise<Result>): Promise<Result> {
+  const take = turnsOf.get(businessId) ?? turns(READERS)
+  turnsOf.set(businessId, take)
+  return take(read)
+}
+
 /**
  * The first records of which this is true: at least one, and no more than there is room for. In the order of changes,
- * those that were written together are not parted for their size.
+ * those that were written together are not parted for their size. The business is $1.
  */
 export function readPortion<Row = { id: number }>(
   queries: Queries,
   condition: string,
-  params: unknown[],
+  params: [businessId: number, ...unknown[]],
   { order = 'id', columns = 'id', rows = 1000, bytes = PORTION_BYTES }: Asked = {},
 ): Promise<InPortion<Row>[]> {
   const window = `window so_far as (order by ${order} rows unbounded preceding)`
   const mayPart = order === 'id' ? 'true' : `(changed_at > former_time or bytes_before >= ${MOST_BYTES})`
   // The database writes out no more rows than it needs to find one that is `beyond`, as long as it has to sort none
   // of them after that: hence the same order at every level.
-  return queries.query<InPortion<Row>>(
-    `select ${columns}, json, next_time from (
+  const sql = `select ${columns}, json, next_time from (
        select *, count(*) filter (where bytes_before >= ${bytes} and ${mayPart}) over so_far as beyond from (
          select *, lag(changed_at) over so_far as former_time, lead(changed_at) over so_far as next_time,
                 sum(octet_length(json)) over so_far - octet_length(json) as bytes_before
@@ -40,26 +50,11 @@ export function readPortion<Row = { id: number }>(
                   order by ${order}) written
          ${window}) measured
        ${window}) counted
-     where beyond < 1 order by ${order} limit ${rows}`,
-    params,
-  )
+     where beyond < 1 order by ${order} limit ${rows}`
+  return takeTurn(params[0], () => queries.query<InPortion<Row>>(sql, params))
 }
 
-/** What each business reads last of its further portions. */
-const reading = new Map<number, Promise<unknown>>()
-
-/** One at a time for each business: with many readers at once it would take the whole database. */
-async function inTurn<Result>(businessId: number, read: () => Promise<Result>): Promise<Result> {
-  const own = (reading.get(businessId) ?? Promise.resolve()).then(read, read)
-  reading.set(businessId, own)
-  try {
-    return await own
-  } finally {
-    if (reading.get(businessId) === own) reading.delete(businessId)
-  }
-}
-
-/** All of them by their ids, portion by portion, so that few are in memory at a time. The business is $1. */
+/** All of them by their ids, portion by portion, so that few are in memory at a time. */
 export async function* readPortions(
   queries: Queries,
   condition: string,
@@ -73,6 +68,6 @@ export async function* readPortions(
     if (!last) return
     yield portion
     if (!last.next_time) return
-    portion = await inTurn(params[0], () => readAfter(last.id))
+    portion = await readAfter(last.id)
   }
 }
