@@ -38,7 +38,9 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
         const remembered = getSelectedCashRegisterNumber()
         // Nobody who sells under his own name, or before the cashiers are known, gets into their drawers with Enter.
         const isCashiers = sellsUnderOwnName() || read[0]?.isOfStranger
-        const isOwn = ({ register }: Drawer) => isOwnDrawer(till, register) && wasOpenedOnThisDevice(register)
+        // The owner may have recalled it for her on his phone.
+        const isOwn = ({ register }: Drawer) =>
+          isOwnDrawer(till, register) && (wasOpenedOnThisDevice(register) || Boolean(register.recalled_at))
         const first =
           read.find(({ number }) => number === remembered) ?? (isCashiers ? read.find(isOwn) : read[0])
         setChosen(first?.number ?? '')
