@@ -9,6 +9,8 @@ const PARTS_OF_SALES = 10_000
 const BYTES_PER_PART = 32
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
+/** A sign-in has five. Of larger texts all strangers together get no more than one network: a single line may have many. */
+const FEW_PARTS = 500
 
 export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute.'
 
@@ -22,7 +24,10 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
   return ({ session, ip }, text = NOTHING) => {
     const written = partsOf(text)
-    if (!session) return mayNetwork(networkOf(ip), written)
+    if (!session)
+      return (
+        mayNetwork(networkOf(ip), written) && (written < FEW_PARTS || mayNetwork('all strangers', written))
+      )
     const parts = Math.max(written, text.length / BYTES_PER_PART)
     // An owner has as many businesses as he likes, and each as many people.
     const { businessId, person } = session

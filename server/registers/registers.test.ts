@@ -317,6 +317,8 @@ const [asCounted, corrected] = [{ difference: 0, cash_after_close: 0 }, { amount
 
 test.each<[string, string, number, Sent['data'] | null, number, object]>([
   ['owner', 'expense', 5, corrected, 50, asCounted],
+  ['admin', 'expense', 5, corrected, 50, asCounted],
+  ['admin himself', 'expense', 5, corrected, 50, { difference: -45, cash_after_close: -45 }],
   ['cashier', 'expense', 5, corrected, 50, { difference: -45, cash_after_close: -45 }],
   ['cashier', 'expense', 15, corrected, 50, asCounted],
   ['owner', 'customer_payment', 5, corrected, 150, asCounted],
@@ -326,10 +328,11 @@ test.each<[string, string, number, Sent['data'] | null, number, object]>([
   'only the owner corrects what a count should have found, once it is done: %s, %s, %i minutes ago, %o',
   async (who, entity, minutes, data, closing_cash, figures) => {
     const { update, register, push, addProduct, owner, server, businessId, branchId } = await openDrawer()
-    const by = who === 'owner' ? owner : await hire(server, businessId, branchId, 'cashier')
+    const role = who === 'cashier' ? 'cashier' : 'admin'
+    const by = who === 'owner' ? owner : await hire(server, businessId, branchId, role)
     const paid = { created_at: minutesAgo(20), cash_register_id: 'REG-1', payment_method: 'cash' }
     const typed: Sent = { entity, action: 'create', local_id: 'typed', data: { ...paid, amount: 5 } }
-    await push([typed])
+    await push([typed], { by: who === 'admin himself' ? by : owner })
     await update('a', { status: 'closed', closed_at: minutesAgo(10), closing_cash, total_sales_count: 0 })
     const action = data ? 'update' : 'delete'
     await push([{ ...typed, action, data: data ?? {}, client_timestamp: minutesAgo(minutes) }], { by })

@@ -55,8 +55,8 @@ export function PinPad({ label = 'Enter PIN', onEnter, isBusy, fault }: PinPadPr
     const gap = at - last.current.at
     if (key === 'Enter') {
       const isScan = scanner.end(at) !== null
-      // That of a short sticker has as many digits as a PIN.
-      if (isScan && !isBusy) change('')
+      // That of a short sticker has as many digits as a PIN, or fewer.
+      if ((isScan || pin.length < PIN_LENGTH) && !isBusy) change('')
       // The scanner's Enter would press whatever has the focus.
       return isScan || (gap < SCANNER_GAP_MS && last.current.typedFast > PIN_LENGTH)
     }

@@ -18,12 +18,11 @@ export function takeRegisterChange(): boolean {
   return wasAsked
 }
 
-let recalled: string | null = null
+const RECALLED = 'recalledRegisterNumber'
 
-/** Whoever has recalled a drawer here goes on in it, also in that of another account. */
-export function noteRecalled(registerNumber: string | null): void {
-  recalled = registerNumber
-}
+/** Whoever has recalled a drawer in this window goes on in it, also in that of another account. */
+export const noteRecalled = (registerNumber: string | null) =>
+  sessionStorage.setItem(RECALLED, registerNumber ?? '')
 
 export const wasRecalledHere = ({ register_number }: RegisterSession) =>
-  recalled !== null && register_number === recalled
+  Boolean(register_number) && register_number === sessionStorage.getItem(RECALLED)

@@ -57,7 +57,7 @@ export async function listDeleted(records: RecordWriter, kind: Kind, entry: Shop
   const { amount, payment_method } = { ...entry, ...Object(entry.first_sum) }
   const deleted = {
     ...{ local_id: `deleted-${entry.id}`, amount, method: payment_method },
-    reason: kind === 'expenses' ? entry.category : `Payment of ${entry.customer_name}`,
+    reason: kind === 'expenses' ? entry.category : `Payment of ${entry.customer_name || 'a customer'}`,
     notes: `Deleted by ${await findPersonName(records, personId)}`,
     created_at: entry.deleted_at,
   }

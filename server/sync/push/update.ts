@@ -47,7 +47,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const allChanges = await changesOf(work, record, { ...change, fields: wanted })
   const at = sent.madeAt ?? records.time.toISOString()
   const isCash = IN_A_DRAWER.includes(kind)
-  const isOfCount = allChanges && correctsCount(work, kind, allChanges)
+  const isOfCount = allChanges && correctsCount(work, record, { ...allChanges, kind })
   const movedAt = isOfCount ? String(record.made_at ?? record.created_at) : at
   const whole = allChanges && { ...allChanges, ...(isCash && keptForCounts(record, allChanges, movedAt)) }
   const changes = whole && withinSize(kind, record, whole, sent.fields)
@@ -69,11 +69,14 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
 }
 
 /**
- * Owners and admins say what was paid in the first place, and so what a count should have found. By anybody else it is a
- * movement of that moment, or he could cover what he took before the count.
+ * Owners say what was paid in the first place, and so what a count should have found, and admins of what others have
+ * entered. Else it is a movement of that moment: nobody covers what he took before the count.
  */
-const correctsCount = ({ member }: Work, kind: Kind, { deleted_at, first_sum }: Fields) =>
-  kind !== 'sales' && Boolean(deleted_at || first_sum) && isFullRole(member.role)
+function correctsCount({ member, personId }: Work, { created_by }: ShopRecord, changes: Fields): boolean {
+  const { kind, deleted_at, first_sum } = changes
+  if (kind === 'sales' || !(deleted_at || first_sum)) return false
+  return member.role === 'owner' || (isFullRole(member.role) && Number(created_by) !== personId)
+}
 
 /** What is to be stored; null when what is stored stands against it. */
 async function changesOf(work: Work, record: ShopRecord, { kind, fields }: Change): Promise<Fields | null> {
