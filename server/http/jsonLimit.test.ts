@@ -3,9 +3,23 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { Session } from '../accounts/sessions'
 import { limitJson } from './jsonLimit'
 
-test('a person sends two of the longest texts a minute, however few parts they have, and bills beside them', () => {
+function openLimit() {
   const app = { addHook: (_name: string, close: () => void) => onTestFinished(close) }
-  const mayBeRead = limitJson(app as unknown as FastifyInstance)
+  return limitJson(app as unknown as FastifyInstance)
+}
+
+test('strangers of many networks send no more large texts than those of one, and sign in beside them', () => {
+  const mayBeRead = openLimit()
+  const sends = (parts: number) =>
+    Array.from({ length: 10 }, (_, network) =>
+      mayBeRead({ session: undefined, ip: `2001:db8:0:${network}::1` } as never, Buffer.alloc(parts, ',')),
+    )
+  expect(sends(99_000).filter(Boolean)).toHaveLength(3)
+  expect(sends(5).filter(Boolean)).toHaveLength(10)
+})
+
+test('a person sends two of the longest texts a minute, however few parts they have, and bills beside them', () => {
+  const mayBeRead = openLimit()
   const session = { businessId: 1, person: { id: 1 } } as Session
   const sends = (bytes: number) => mayBeRead({ session, ip: '10.0.0.1' }, Buffer.alloc(bytes, 'x'))
   expect([60e6, 60e6, 60e6, 200_000].map(sends)).toEqual([true, true, false, true])
