@@ -11,6 +11,8 @@ import { inTurn, NotFetchedError, OtherBranchError, type Puller } from './puller
 import { ensureInitialSync } from './wholeDownload'
 
 const PULL_EVERY_MS = 30_000
+const LOOK_AGAIN_MS = 1_000
+const LONGEST_PUT_OFF_MS = 120_000
 const FIRST_RETRY_MS = 2_500
 const VERIFY_HELD_BILLS_COOLDOWN_MS = 5 * 60_000
 /** More messages than these are not kept in memory: their changes are pulled. */
@@ -116,13 +118,17 @@ export class BranchPull implements Puller {
     await pullChanges(this)
   }
 
-  private planNext(): void {
+  /** A pull that is due waits for the end of the bill, but not for ever: at some tills one always lies there. */
+  private planNext(putOffMs = 0): void {
     clearTimeout(this.timer)
     if (this.isStopped) return
     const inMs = this.failures > 0 ? FIRST_RETRY_MS * 2 ** (this.failures - 1) : PULL_EVERY_MS
-    const pullUnlessBusy = () =>
-      document.visibilityState === 'visible' && !isUiBusy() ? this.wake() : this.planNext()
-    this.timer = setTimeout(pullUnlessBusy, Math.min(inMs, PULL_EVERY_MS))
+    const pullUnlessBusy = () => {
+      const isBusy = isUiBusy() && putOffMs < LONGEST_PUT_OFF_MS
+      if (document.visibilityState === 'visible' && !isBusy) this.wake()
+      else this.planNext(putOffMs + LOOK_AGAIN_MS)
+    }
+    this.timer = setTimeout(pullUnlessBusy, putOffMs > 0 ? LOOK_AGAIN_MS : Math.min(inMs, PULL_EVERY_MS))
   }
 
   /** The server is told once where this device works; then a person has to look. */
