@@ -56,7 +56,7 @@ export function PinPad({ label = 'Enter PIN', onEnter, isBusy, fault }: PinPadPr
     if (key === 'Enter') {
       const isScan = scanner.end(at) !== null
       // That of a short sticker has as many digits as a PIN, or fewer.
-      if ((isScan || pin.length < PIN_LENGTH) && !isBusy) change('')
+      if ((isScan || (pin && pin.length < PIN_LENGTH)) && !isBusy) change('')
       // The scanner's Enter would press whatever has the focus.
       return isScan || (gap < SCANNER_GAP_MS && last.current.typedFast > PIN_LENGTH)
     }

@@ -5,7 +5,7 @@ import { contents, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { syncV3Client } from '../stream/client'
 import { markInitialDone, writeSnapWm } from '../stream/streamState'
-import { fetchComingBill } from './comingBill'
+import { fetchComing } from './comingBill'
 
 test('while the bills of years are on their way, one that is opened comes at once with what came back of it', async () => {
   await withoutOfflineDB()
@@ -20,14 +20,14 @@ test('while the bills of years are on their way, one that is opened comes at onc
   const isConnected = vi.spyOn(syncV3Client, 'isConnected').mockReturnValue(true)
   const bill = { id: 3, ...shop }
   await writeSnapWm(user, { epoch: 9, stage: 2 })
-  await fetchComingBill(bill)
+  await fetchComing(bill)
   expect((await contents()).tables).toMatchObject([{ sale_item_id: 4 }])
 
   await markInitialDone(user, 9, { since, cursor_id: 0 })
-  await fetchComingBill(bill)
+  await fetchComing(bill)
   expect(server.count('sync/records')).toBe(1)
   // Nor has the till heard of the others while it is connected to none.
   isConnected.mockReturnValue(false)
-  await fetchComingBill(bill)
+  await fetchComing(bill)
   expect(server.count('sync/records')).toBe(2)
 })

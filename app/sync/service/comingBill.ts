@@ -14,13 +14,10 @@ type Coming = Parameters<typeof serverIdOf>[0] & { business_id?: unknown }
  * as the server has it, and so does whoever takes goods of it back, or takes an exchange token for money. Without an answer
  * the till goes by what it has.
  */
-export const fetchComingBill = (
-  record: Coming,
-  kind: 'sales' | 'exchange_tokens' = 'sales',
-): Promise<unknown> =>
-  Promise.race([fetchComing(kind, record), new Promise(resolve => setTimeout(resolve, ANSWER_WITHIN_MS))])
+export const fetchComing = (record: Coming, kind: 'sales' | 'exchange_tokens' = 'sales'): Promise<unknown> =>
+  Promise.race([askServer(kind, record), new Promise(resolve => setTimeout(resolve, ANSWER_WITHIN_MS))])
 
-async function fetchComing(kind: Kind, record: Coming): Promise<void> {
+async function askServer(kind: Kind, record: Coming): Promise<void> {
   const server_id = serverIdOf(record)
   // Without a stream the till hears of other tills only now and then.
   if (!server_id || (syncV3Client.isConnected() && !(await areRecordsComing('bills')))) return

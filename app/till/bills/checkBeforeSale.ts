@@ -2,7 +2,7 @@ import { Refusal } from '../../../common/refusal'
 import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines'
 import { getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
-import { fetchComingBill } from '../../sync/service/comingBill'
+import { fetchComing } from '../../sync/service/comingBill'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import type { Bill } from '../cart/bill'
 import { hasNoFormerLine, whyNotUndo } from '../cart/settled'
@@ -56,7 +56,7 @@ async function requirePayable(till: Till, bill: Bill): Promise<void> {
   if (!edited) await requireVouchers(till, bill)
   for (const id of tokenIdsOf(bill)) {
     const known = await getExchangeTokenByTokenId(id)
-    if (known) await fetchComingBill(known, 'exchange_tokens')
+    if (known) await fetchComing(known, 'exchange_tokens')
     const token = known && (await getExchangeTokenByTokenId(id))
     const isOwn = edited?.items.some(line => line.exchange_token_id === id)
     if (!token && isOwn) continue

@@ -7,7 +7,7 @@ import { readReturnableBill } from '../../data/returns/returnableBill'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { stripStoreFields } from '../../storage/database/records'
-import { fetchComingBill } from '../../sync/service/comingBill'
+import { fetchComing } from '../../sync/service/comingBill'
 import { checkPosActionAllowed } from '../approvals/approval'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { closeLayer } from '../screen/openLayers'
@@ -24,7 +24,7 @@ export const canRecall = (bill: StoredSale) =>
 
 /** The sale as it is stored now. Throws why it cannot be edited. */
 export async function requireEditable(bill: StoredSale): Promise<SaleWithItems> {
-  await fetchComingBill(bill)
+  await fetchComing(bill)
   const stored = await readReturnableBill(bill)
   if (!stored)
     throw new Refusal(

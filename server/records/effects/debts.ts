@@ -57,13 +57,9 @@ export const customers: Effects = {
   async change(records, customer, { current_balance, ...changes }, personId) {
     const keys = [customer, { ...customer, ...changes }].map(customerPhoneKey)
     if (keys[0] !== keys[1]) await linkSales(records, keys)
-    const [before, after] = [customer, { ...customer, ...changes }].map(one => ({
-      amount: one.opening_balance,
-    }))
-    return {
-      ...changes,
-      ...(await keepFirstSum(records, { ...customer, ...before }, { ...after }, personId)),
-    }
+    const { opening_balance = customer.opening_balance } = changes
+    const opened = { ...customer, amount: customer.opening_balance }
+    return { ...changes, ...(await keepFirstSum(records, opened, { amount: opening_balance }, personId)) }
   },
   async afterChange(records, before, after) {
     const keys = [before, after].map(customerPhoneKey)

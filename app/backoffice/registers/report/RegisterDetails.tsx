@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import { withGivenBack } from '../../../../common/register/registerCash'
+import { readCashEntries, withGivenBack } from '../../../../common/register/registerCash'
 import {
   buildXReportPayload,
   getSessionNotesBreakdown,
@@ -48,7 +48,13 @@ export function RegisterDetails({ register, reprint, onBack }: RegisterDetailsPr
   const cashRows = useCashRows(register, sales)
   const report = buildXReportPayload(register)
   const isClosed = register.status === 'closed'
-  const { data: sold } = useLive(['sales'], () => getSalesForRegister(register), register.register_number)
+  // Of an old register that reads the bills of years, and few have had such payments.
+  const hasParts = isClosed && readCashEntries(register.ended_parts).length > 0
+  const { data: sold } = useLive(
+    ['sales'],
+    async () => (hasParts ? getSalesForRegister(register) : null),
+    `${register.register_number} ${hasParts}`,
+  )
   const movements = isClosed ? movementsOf(sold ? withGivenBack(register, sold) : register) : []
 
   usePage({ title: 'Register Details', back: { label: 'Back', go: onBack } })

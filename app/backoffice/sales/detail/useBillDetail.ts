@@ -11,7 +11,7 @@ import { findSaleRowByAnyId } from '../../../data/sales/findSale'
 import { readEmbeddedLines } from '../../../data/sales/mergeSaleLines'
 import { asPermitted, hideVoucherCodes } from '../../../data/vouchers/hideCodes'
 import { useLive } from '../../../storage/live/useLive'
-import { fetchComingBill } from '../../../sync/service/comingBill'
+import { fetchComing } from '../../../sync/service/comingBill'
 import type { ShownBill } from './billTotals'
 
 export interface BillDetail {
@@ -23,7 +23,7 @@ export interface BillDetail {
 /** The bill as the caller holds it at once, then as it is stored, whatever happens to it on any device. */
 export function useBillDetail(given: StoredSale | null | undefined, saleId: unknown) {
   const asked = [saleId, given?.local_id || given?.server_id || given?.id || given?.sale_number]
-  const fetchShown = useEffectEvent((_key: string) => void (given && fetchComingBill(given)))
+  const fetchShown = useEffectEvent((_key: string) => void (given && fetchComing(given)))
   useEffect(() => fetchShown(asked.join()), [asked.join()])
   const { data, error } = useLive([...RETURN_KINDS, ...BALANCE_KINDS], () => readDetail(given, saleId), asked)
   return {

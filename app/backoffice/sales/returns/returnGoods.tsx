@@ -18,7 +18,7 @@ import { findProductRows } from '../../../data/products/productLookups'
 import type { ExchangeTokenRequest } from '../../../data/returns/generateExchangeToken'
 import { processRefund } from '../../../data/returns/processRefund'
 import { openBillAtTill } from '../../../data/sales/pendingBill'
-import { fetchComingBill } from '../../../sync/service/comingBill'
+import { fetchComing } from '../../../sync/service/comingBill'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import type { ShownBill } from '../detail/billTotals'
 import type { BillDetail } from '../detail/useBillDetail'
@@ -101,7 +101,7 @@ export async function refundSelectedLines(
   })
   if (!isAgreed) return false
   // Another till may have taken them back while somebody approved.
-  await fetchComingBill(detail.bill)
+  await fetchComing(detail.bill)
   const reason = `Partial refund - ${unitsOf(choices)} unit(s)`
   const refund = await processRefund({
     local_id: newLocalId(),
@@ -122,7 +122,7 @@ export async function exchangeSelectedLines(
   { checkPosActionAllowed, makeToken }: ReturnsAtTill,
 ): Promise<boolean> {
   if (!(await checkPosActionAllowed('exchange'))) return false
-  await fetchComingBill(bill)
+  await fetchComing(bill)
   await makeToken({ local_id: newLocalId(), sale: bill, choices })
   return true
 }
