@@ -98,7 +98,9 @@ test('large records are read a few at a time, each comes once, and together what
   expect(history).toEqual(ids)
   expect(idsOf((await ask('pull-missing', { table: 'sales', ids })).rows)).toEqual(ids)
   const records = ids.map(id => ({ kind: 'sales', id, local_id: null }))
-  expect(idsOf((await ask('records', { business_id, records })).rows, 'entity_id')).toEqual(ids)
+  // Asked for by name, they come in any order.
+  const asked = idsOf((await ask('records', { business_id, records })).rows, 'entity_id')
+  expect(asked.map(Number).sort((a, b) => a - b)).toEqual(ids)
 
   const answers = await Promise.all(query.mock.results.map(({ value }) => value))
   expect(Math.max(...answers.map(rows => JSON.stringify(rows).length))).toBeLessThan(10_000_000)
