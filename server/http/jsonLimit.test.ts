@@ -10,12 +10,13 @@ function openLimit() {
 
 test('strangers of many networks send no more large texts than those of one, and sign in beside them', () => {
   const mayBeRead = openLimit()
-  const sends = (parts: number) =>
+  const sends = (bytes: number, sign: string) =>
     Array.from({ length: 10 }, (_, network) =>
-      mayBeRead({ session: undefined, ip: `2001:db8:0:${network}::1` } as never, Buffer.alloc(parts, ',')),
-    )
-  expect(sends(99_000).filter(Boolean)).toHaveLength(3)
-  expect(sends(5).filter(Boolean)).toHaveLength(10)
+      mayBeRead({ session: undefined, ip: `2001:db8:0:${network}::1` } as never, Buffer.alloc(bytes, sign)),
+    ).filter(Boolean).length
+  expect(sends(99_000, ',')).toBe(3)
+  expect(sends(3_900_000, 'a')).toBe(0)
+  expect(sends(5, ',')).toBe(10)
 })
 
 test('a person sends two of the longest texts a minute, however few parts they have, and bills beside them', () => {

@@ -5,7 +5,7 @@ import { limitPerMinute, networkOf } from './addressLimit'
 const PARTS_OF_A_SENDER = 4_000_000
 /** Ten long bills, the most that a till sends at once, have fewer. Larger texts are counted by themselves. */
 const PARTS_OF_SALES = 10_000
-/** Records have more. A text with fewer, such as that of a photo, counts as if it had as many: 128 MB a minute. */
+/** Records have more. A text with fewer, such as that of a photo, counts as if it had as many: a person sends 128 MB a minute. */
 const BYTES_PER_PART = 32
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
@@ -23,12 +23,9 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
   const maySender = limitPerMinute(app, PARTS_OF_A_SENDER)
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
   return ({ session, ip }, text = NOTHING) => {
-    const written = partsOf(text)
+    const parts = Math.max(partsOf(text), text.length / BYTES_PER_PART)
     if (!session)
-      return (
-        mayNetwork(networkOf(ip), written) && (written < FEW_PARTS || mayNetwork('all strangers', written))
-      )
-    const parts = Math.max(written, text.length / BYTES_PER_PART)
+      return mayNetwork(networkOf(ip), parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
     // An owner has as many businesses as he likes, and each as many people.
     const { businessId, person } = session
     const senders = [`person ${person.id}`, `business ${businessId ?? `of ${person.id}`}`, networkOf(ip)]

@@ -336,7 +336,10 @@ test('a token hands out no more money than was paid for its goods', async () => 
   changeBill(again, bill => ({ ...bill, discountCents: 20_000 }))
   const second = tillWith(soaps(1))
   await applyExchangeToken(second, (await tokenFor(4, again)).token)
-  expect(await pay(second)).toMatchObject({ total_amount: -150, change_amount: 150 })
+  const rest = pay(second)
+  await expect.element(page.getByText(/The token is worth Rs. 300 more/)).toBeVisible()
+  await page.getByRole('button', { name: 'Refund' }).click()
+  expect(await rest).toMatchObject({ total_amount: -150, change_amount: 150 })
 
   const { token: undiscounted } = await tokenFor(2, tillWith(lineAtDiscount(soaps(2), 10_000)), 0)
   expect(undiscounted.amount).toBe(100)

@@ -168,18 +168,25 @@ function tellInOffer(till: Till, payments: readonly SalePayment[], bill: Bill, o
   if (toHandBack) changeOffer(till, bill.billId, { toHandBack })
 }
 
-/** Without new goods a token is nothing but a refund, and nearly so beside goods that cost less than what goes out. */
+/**
+ * Without new goods a token is nothing but a refund, and nearly so beside goods that cost less than what goes out. Where
+ * less goes out than the total says, the cashier reads it before the customer does.
+ */
 async function mayPayOut(till: Till, rest: TokenRest, restCents: number): Promise<boolean> {
+  const { money, owedCents } = rest
   const goods = till.getState().bill.lines.filter(line => !isExchangeReturn(line))
-  if (restCents <= sumOf(goods, line => readCents(line.line_total))) return true
-  if (!(await checkPosActionAllowed(till, 'refund'))) {
+  const isRefund = restCents > sumOf(goods, line => readCents(line.line_total))
+  if (isRefund && !(await checkPosActionAllowed(till, 'refund'))) {
     showTillFault('Refund requires approval')
     return false
   }
-  if (goods.length > 0) return true
-  const ways = describeWays(till, rest.money)
+  const isLess = sumOf([...money.values()], cents => cents) + owedCents < restCents
+  if (goods.length > 0 && !isLess) return true
+  const ways = describeWays(till, money)
   const text =
-    'No new goods are on this bill, so the customer gets back what the returned ones were worth, but no more than was paid for them.'
+    goods.length > 0
+      ? `The token is worth ${formatRupeesCompact(toRupees(restCents))} more than the new goods, but the customer gets back no more than was paid for the returned ones.`
+      : 'No new goods are on this bill, so the customer gets back what the returned ones were worth, but no more than was paid for them.'
   return confirmDialog({
     title: `Refund ${ways || formatRupeesCompact(0)}?`,
     text: `${text} ${describeOwed(rest)}`.trim(),
