@@ -13,8 +13,8 @@ import {
 
 export type WriteAction = 'create' | 'update' | 'delete'
 
-/** A granted right, or just being a member with access to the branch. */
-type Right = { [M in Module]: `${M}.${Action<M>}` }[Module] | 'member'
+/** A granted right, or just being a member with access to the branch, or an owner or admin. */
+type Right = { [M in Module]: `${M}.${Action<M>}` }[Module] | 'member' | 'owner'
 
 /**
  * Any one of them is enough. The first is what the kind's own screen asks for; the others open the places that write
@@ -49,9 +49,9 @@ const CLOSED: Rule = { create: [], update: [], delete: [] }
 const OPEN: Rule = { create: MEMBER, update: MEMBER, delete: MEMBER }
 /**
  * The money has changed hands, and an approval was checked at the till: a refusal would only lose the record of it.
- * No till deletes any.
+ * No till deletes any, and with a bill or a drawer nobody would miss its cash.
  */
-const SOLD: Rule = { ...OPEN, delete: ['reports.delete'] }
+const SOLD: Rule = { ...OPEN, delete: ['owner'] }
 /** Goods that came back have come back: changed or deleted, they could come back once more. */
 const RETURNED: Rule = { create: MEMBER, update: [], delete: [] }
 /** Staff are taken out of service by an edit, so removing them is one. */
@@ -124,8 +124,7 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   exchange_tokens: { ...RETURNED, update: MEMBER },
   held_bills: OPEN,
   cash_registers: {
-    ...OPEN,
-    delete: ['cash_registry.edit'],
+    ...SOLD,
     // Nobody has recalled a new one: it is given back to a server that has lost it.
     isReserved: (action, fields) =>
       action === 'create' && Boolean(fields.recalled_at || fields.recall_cash_adjustment),
@@ -185,6 +184,7 @@ export interface Write {
 }
 
 function holds({ role, grants }: Holder, right: Right): boolean {
+  if (right === 'owner') return isFullRole(role)
   // `Right` pairs a module with its own actions only.
   const [module, action] = right.split('.') as ['products', 'view']
   return right === 'member' || hasPermission(role, grants, module, action)

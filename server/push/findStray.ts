@@ -14,6 +14,8 @@ export type Stray = Row & { cents: number; trouble?: string }
 export interface Strays {
   title: string
   drawer?: string
+  /** By the person that is named. */
+  done?: 'sent' | 'deleted'
   taken: Stray[]
   /** In all. */
   mostCents?: number
@@ -25,7 +27,7 @@ const IN_NO_DRAWER = `kind in ('sales', 'customer_payments')
   and exists (select from cash_registers where business_id = $1 and branch_id = taken.branch_id)
   and not exists (
     select from cash_registers
-     where business_id = $1 and branch_id = taken.branch_id
+     where business_id = $1 and branch_id = taken.branch_id and deleted_at is null
        and lower(data->>'register_number') = lower(taken.data->>'cash_register_id')
        and coalesce(data->>'opened_at', '')
            < to_char((taken.created_at + interval '1 day') at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS'))`

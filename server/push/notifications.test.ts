@@ -462,6 +462,29 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   ])
 })
 
+test('what staff delete with money in it is told once', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const made = [
+    create('customer', { customer_name: 'Asha', opening_balance: 19_000 }),
+    create('customer', { customer_name: 'Ravi' }),
+    create('product', { product_name: 'Television', initial_stock: 1, cost_price: 38_000 }),
+    create('product', { product_name: 'Radio', initial_stock: 2, cost_price: 500 }),
+  ]
+  const remove = (one: (typeof made)[number] | undefined) =>
+    ({ entity: String(one?.entity), action: 'delete', local_id: one?.local_id }) as const
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  await push(made)
+  await push(made.slice(0, 3).map(remove), { by })
+  await push([remove(made[3])])
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ body }) => String(body).includes('deleted by'))
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 57,000 · deleted by ${by.person.username} · Asha who owed money, Television with 1 in stock`,
+  ])
+})
+
 test('what was paid by a gift voucher that nobody has sold a day later is told once', async () => {
   const { server, owner, push, phone } = await shopWithPhone()
   const { vouchers } = (await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 2, value: 900 }))

@@ -6,16 +6,21 @@ import type { Queries } from '../database/database'
 import { isOfOrder } from '../records/effects/intoDrawers'
 import { findRecord } from '../records/read'
 import type { Notice } from './deliver'
+import { findDeleted } from './findDeleted'
 import { findStray, type Span, type Stray, type Strays } from './findStray'
 import { findUncounted } from './findUncounted'
 import { findUnseen } from './findUnseen'
 import { findUnsold } from './findUnsold'
 
-/** Of an owner or admin: what he was paid elsewhere, or an old bill that he gives back to a server that has lost it. */
-const isOfOffice = ({ kind, is_recovered, names_no_register }: Stray) =>
-  names_no_register && (is_recovered || kind === 'customer_payments')
+/**
+ * Of an owner or admin: what he has deleted or was paid elsewhere, or an old bill that he gives back to a server that has
+ * lost it.
+ */
+const isOfOffice = ({ kind, deleted_by, is_recovered, names_no_register }: Stray) =>
+  deleted_by || (names_no_register && (is_recovered || kind === 'customer_payments'))
 
-function nameOf({ kind, sale_number, register_number, customer_name }: Stray): string {
+function nameOf({ kind, sale_number, register_number, customer_name, product_name }: Stray): string {
+  if (kind === 'customers' || kind === 'products') return firstText(customer_name, product_name)
   if (kind === 'sales') return `Bill ${sale_number}`
   return kind === 'cash_registers'
     ? `Drawer ${register_number}`
@@ -29,6 +34,7 @@ export async function strayCashNotices(queries: Queries, ...span: Span): Promise
     ...(await findUncounted(queries, span)),
     await findUnsold(queries, span),
     await findUnseen(queries, span),
+    await findDeleted(queries, span),
   ]
   const notices: Notice[] = []
   for (const strays of found) notices.push(...(await noticesOf(queries, span[0], strays)))
@@ -38,12 +44,12 @@ export async function strayCashNotices(queries: Queries, ...span: Span): Promise
 async function noticesOf(
   queries: Queries,
   businessId: number,
-  { title, drawer, taken: found, mostCents = Number.POSITIVE_INFINITY }: Strays,
+  { title, drawer, taken: found, done = 'sent', mostCents = Number.POSITIVE_INFINITY }: Strays,
 ): Promise<Notice[]> {
   const groups = new Map<string, Stray[]>()
   for (const one of found) {
     if ((one.cents === 0 && one.kind !== 'cash_registers') || (await isOfOrder(queries, one))) continue
-    const key = `${one.branch_id} ${one.sent_by ?? one.created_by ?? 0}`
+    const key = `${one.branch_id} ${one.deleted_by ?? one.sent_by ?? one.created_by ?? 0}`
     groups.set(key, groups.get(key) ?? [])
     groups.get(key)?.push(one)
   }
@@ -61,7 +67,7 @@ async function noticesOf(
     )
     const sender = firstText(person?.full_name, person?.username, 'somebody')
     const names = taken.map(one => [nameOf(one), one.trouble].filter(Boolean).join(' '))
-    const parts = [cents > 0 && formatRupeesCompact(toRupees(cents)), drawer, `sent by ${sender}`]
+    const parts = [cents > 0 && formatRupeesCompact(toRupees(cents)), drawer, `${done} by ${sender}`]
     notices.push({
       title: [title, branch?.branch_name].filter(Boolean).join(' · '),
       body: [...parts, names.join(', ')].filter(Boolean).join(' · '),

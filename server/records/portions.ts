@@ -1,5 +1,5 @@
 import type { Queries } from '../database/database'
-import { turns } from '../http/turns'
+import { turnsOfBusiness } from '../http/turns'
 import { RECORD_JSON } from './read'
 
 /** Everybody's sales wait while the server sends a portion off. */
@@ -17,15 +17,7 @@ interface Asked {
   bytes?: number
 }
 
-/** With many readers at once one business would take all connections to the database. */
-const READERS = 3
-const turnsOf = new Map<number, ReturnType<typeof turns>>()
-
-function takeTurn<Result>(businessId: number, read: () => Promise<Result>): Promise<Result> {
-  const take = turnsOf.get(businessId) ?? turns(READERS)
-  turnsOf.set(businessId, take)
-  return take(read)
-}
+const takeTurn = turnsOfBusiness(3)
 
 /**
  * The first records of which this is true: at least one, and no more than there is room for. In the order of changes,

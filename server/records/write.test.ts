@@ -56,6 +56,16 @@ test('numbers and times follow the commits, not the starts', async () => {
   expect(times).toEqual(times.toSorted((a, b) => a - b))
 })
 
+test('others write while many changes of one business wait for each other', async () => {
+  const { database, shop } = await newShop()
+  const other = await database.transaction(newBusinessId)
+  const write = (business: number) => (records: RecordWriter) =>
+    records.create('user_permissions', grantsOf(business, 1))
+  const first = writeRecords(database, shop, () => writeRecords(database, other, write(other)))
+  await Promise.all([first, ...Array.from({ length: 40 }, () => writeRecords(database, shop, write(shop)))])
+  expect(await readNumbers(database, other)).toHaveLength(1)
+})
+
 test('a create that is sent again finds its record, also a deleted one, and changes nothing', async () => {
   const { database, shop } = await newShop()
   const create = () =>

@@ -54,7 +54,7 @@ const ALL = ''
 const NOBODY = null
 type Needs = [create: string | null, update: string | null, remove: string | null]
 const OPEN: Needs = [ALL, ALL, ALL]
-const SOLD: Needs = [ALL, ALL, 'reports.delete']
+const SOLD: Needs = [ALL, ALL, NOBODY]
 const RETURNED: Needs = [ALL, NOBODY, NOBODY]
 const CLOSED: Needs = [NOBODY, NOBODY, NOBODY]
 const STAFF: Needs = ['staff.add', 'staff.edit', 'staff.edit']
@@ -74,7 +74,7 @@ const NEEDS: Partial<Record<Kind, Needs>> = {
   refunds: RETURNED,
   refund_items: RETURNED,
   exchange_tokens: [ALL, ALL, NOBODY],
-  cash_registers: [ALL, ALL, 'cash_registry.edit'],
+  cash_registers: SOLD,
   customers: [ALL, 'customers.edit', 'customers.delete'],
   customer_payments: [ALL, 'customers.edit_payment', 'customers.delete_payment'],
 }
@@ -194,10 +194,7 @@ test('an edit is judged by the fields that it changes', async () => {
   ] as const) {
     const bill = await plant('sales', { status: 'completed', total_amount: 900, ...stored })
     const change = { entity: 'sale', action: 'update', entity_id: bill?.id, data } as const
-    await grant()
     expect((await tryBoth(change)).push, JSON.stringify(data)).toBe(isAllowed)
-    await grant('reports.delete')
-    expect((await tryBoth(change)).push, JSON.stringify(data)).toBe(true)
   }
 
   // Peers would lay these over the product that is there.

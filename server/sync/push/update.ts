@@ -49,7 +49,11 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const isCash = IN_A_DRAWER.includes(kind)
   const isOfCount = allChanges && correctsCount(work, record, { ...allChanges, kind })
   const movedAt = isOfCount ? String(record.made_at ?? record.created_at) : at
-  const whole = allChanges && { ...allChanges, ...(isCash && keptForCounts(record, allChanges, movedAt)) }
+  const whole = allChanges && {
+    ...allChanges,
+    ...(allChanges.deleted_at ? { deleted_by: work.personId } : {}),
+    ...(isCash && keptForCounts(record, allChanges, movedAt)),
+  }
   const changes = whole && withinSize(kind, record, whole, sent.fields)
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
   const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
