@@ -9,6 +9,7 @@ import type { RegisterFigures } from './registerSummary'
 export const sumFieldsOf = (figures: RegisterFigures) =>
   ({
     ...incomeFieldsOf(figures),
+    sales_by_method: JSON.stringify(figures.paymentMethodsBreakdown),
     ...named(figures.expectedBalance, 'expected_balance', 'expected_cash'),
     ...named(figures.refundCount, 'total_refunds', 'refunds_count'),
     ...named(figures.refundAmount, 'total_refund_amount', 'refund_amount'),

@@ -44,6 +44,8 @@ test('a voucher is no card, and has its name', () => {
     ])
   expect(takings({ cash: 50, gift_voucher: 1200 })).toEqual([['3. Gift voucher Sales', 1200]])
   expect(takings({})).toEqual([['3. Card Sales', 1200]])
+  const { paymentMethodsBreakdown } = buildXReportPayload({ sales_by_method: '{"cash":50,"qr_pay":3250}' })
+  expect(takings(paymentMethodsBreakdown)).toEqual([['3. Qr pay Sales', 3250]])
 })
 
 test('a reprint lists what was taken out before the count, and a drawer that was taken up again all of it', () => {

@@ -1,6 +1,7 @@
 import { readCents, sumOf, toRupees } from '../money'
 import { methodName } from '../receipt/payments'
 import type { RegisterSession } from '../records/fields/registers'
+import { readPaymentSplit } from '../sale/classification'
 import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
 import { readStoredJson } from '../text/storedJson'
@@ -20,8 +21,8 @@ type Details = Pick<
   | 'giftVoucherSoldCount'
   | 'giftVoucherSoldAmount'
   | 'giftVouchersSold'
-  | 'paymentMethodsBreakdown'
->
+> &
+  Partial<Pick<RegisterFigures, 'paymentMethodsBreakdown'>>
 
 const NO_DETAILS: Details = {
   customerCashPayments: [],
@@ -29,7 +30,6 @@ const NO_DETAILS: Details = {
   giftVoucherSoldCount: 0,
   giftVoucherSoldAmount: 0,
   giftVouchersSold: [],
-  paymentMethodsBreakdown: {},
 }
 
 const COUNT_FIELDS: Record<'opening' | 'closing', (keyof RegisterSession)[]> = {
@@ -82,6 +82,11 @@ export function storedCashOf(register: RegisterSession) {
     inHand: counted === null ? firstNumber(register, 'cash_in_hand') : less(counted, opening),
   }
 }
+
+const storedTakingsOf = ({ sales_by_method }: RegisterSession) =>
+  Object.fromEntries(
+    Object.entries(readPaymentSplit(sales_by_method)).map(([method, sum]) => [method, readNumber(sum) ?? 0]),
+  )
 
 export type XReportPayload = ReturnType<typeof buildXReportPayload>
 
@@ -137,7 +142,7 @@ export function buildXReportPayload(register: RegisterSession, details: Details 
     giftVoucherSoldCount: details.giftVoucherSoldCount,
     giftVoucherSoldAmount: details.giftVoucherSoldAmount,
     giftVouchersSold: details.giftVouchersSold,
-    paymentMethodsBreakdown: details.paymentMethodsBreakdown,
+    paymentMethodsBreakdown: details.paymentMethodsBreakdown ?? storedTakingsOf(register),
   }
 }
 
@@ -152,7 +157,7 @@ const METHOD_LABELS = new Map([
 /** "3. Card Sales": how the screens and the paper of a close name what came in by a method. */
 export const takingsLabel = (code: string) => `3. ${METHOD_LABELS.get(code) ?? `${methodName(code)} Sales`}`
 
-/** The takings that were neither cash nor credit, by method. Without its records a register knows only the card's. */
+/** The takings that were neither cash nor credit, by method. An old register knows only the card's. */
 export function otherTakingsOf(report: Pick<XReportPayload, 'paymentMethodsBreakdown' | 'totalCardSales'>) {
   const { cash, credit_sale, ...others } = report.paymentMethodsBreakdown
   const isKnown = Object.keys(report.paymentMethodsBreakdown).length > 0

@@ -52,6 +52,8 @@ export interface CashRegisterFields
   closed_uncounted?: boolean | null
   /** The number of the change by which the server heard of it. */
   closed_no?: number | null
+  /** Its takings by each method, as JSON text. */
+  sales_by_method?: string | null
   closed_by?: number | null
   closing_notes?: string | null
   /** Which stretch the last close ended, and what all closes have booked in the ledger. */

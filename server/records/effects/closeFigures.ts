@@ -172,12 +172,15 @@ const paidOutCents = ({ total_expenses, cash_out_total, cash_in_total }: Fields)
   readCents(total_expenses) + readCents(cash_out_total) - readCents(cash_in_total)
 
 /** The device's own count of its bills, if it has sent one, tells later whether all of them are here. */
-function incomeAsSaid({ total_sales_count, ...closed }: ShopRecord, here: Record<string, number>): Fields {
+function incomeAsSaid(
+  { total_sales_count, sales_by_method, ...closed }: ShopRecord,
+  here: Record<string, number>,
+): Fields {
   const most = Object.entries(here).map(([name, value]) => [
     name,
     Math.max(value, readNumber(closed[name]) ?? value),
   ])
-  return { ...Object.fromEntries(most), total_sales_count }
+  return { ...Object.fromEntries(most), total_sales_count, ...(sales_by_method ? { sales_by_method } : {}) }
 }
 
 /** What has gone into a closed drawer and out of it since its count, which stands. */
