@@ -65,6 +65,7 @@ function Results({ till, typed }: { till: Till; typed: string }) {
   // Nobody is invited to enter anew what the shop has.
   if (results.length === 0 && (areComing || !isWhole))
     return <p className="p-4">{areComing && !navigator.onLine ? NO_PRODUCTS_YET : 'Loading products…'}</p>
+  if (results.length === 0 && !canAddItems) return <p className="p-4">Nothing found for “{typed}”.</p>
   return (
     <ul className="till-results__grid">
       {results.map((product, position) => {

@@ -25,6 +25,8 @@ const AFTER_TYPING_MS = 700
 /** A catalogue that is read by then needs no preview, which would only flash up. */
 const BEFORE_PREVIEW_MS = 250
 
+const NOTHING_LISTED = { listed: null, visibleGroups: new Map(), hasMore: false }
+
 /** What was read and worked out for the present branch. It is kept between visits, so that the next one has no work. */
 interface Known {
   names?: Promise<Names>
@@ -82,7 +84,13 @@ async function ask(mine: Known): Promise<Question> {
   const chosen = filters.selectedBills
   mine.names ??= readNames()
   if (chosen.length === 0) mine.bills = undefined
-  else if (mine.bills?.chosen !== chosen) mine.bills = { chosen, facts: readBillFacts(chosen) }
+  else if (mine.bills?.chosen !== chosen) {
+    const facts = readBillFacts(chosen)
+    mine.bills = { chosen, facts }
+    // Years of movements take seconds, and the former list must not pass for what came on these bills.
+    const clearing = setTimeout(() => catalogueState.setState(NOTHING_LISTED), BEFORE_PREVIEW_MS)
+    facts.catch(() => {}).finally(() => clearTimeout(clearing))
+  }
   const [products, names, bills] = await Promise.all([
     getLocalProducts(),
     mine.names,
