@@ -1,4 +1,6 @@
+import { formatQuantity } from '../../../../common/money'
 import { NO_PHOTO_TO_PUBLISH } from '../../../../common/products/publishing'
+import { stockOf } from '../../../../common/products/summary'
 import { Refusal } from '../../../../common/refusal'
 import type { Channel } from '../../../../common/social/answers'
 import { type Product, productIds } from '../../../data/products/product'
@@ -50,7 +52,9 @@ export function createProductActions(host: () => ActionHost) {
     async remove(product: Product) {
       if (!host().canDeleteProducts) return tell("You don't have permission to delete products.")
       const title = 'Are you sure you want to delete this product?'
-      const text = [product.product_name, product.variant_name].filter(Boolean).join(' · ')
+      const stock = stockOf(product)
+      const left = stock > 0 && `${formatQuantity(stock)} in stock will leave the totals`
+      const text = [product.product_name, product.variant_name, left].filter(Boolean).join(' · ')
       if (!(await confirmDialog({ title, text, confirm: 'Delete', danger: true }))) return
       await attempt(() => removeProduct(product), 'Failed to delete product')
     },
