@@ -227,6 +227,27 @@ test('typed by hand, signs act at once and amounts pay', async () => {
   expect([payments(), typed()]).toEqual([['500'], ''])
 })
 
+test.each([
+  ['the sum with cents', ['26.50/'], [['card', '26.50']]],
+  [
+    'a part in cash, and at once the rest',
+    ['10./'],
+    [
+      ['cash', '10'],
+      ['card', ''],
+    ],
+  ],
+  ['a part in cash', ['10.', ''], [['cash', '10']]],
+  ['a step back', ['10.', 'Backspace', ''], []],
+])('typed by hand, %s', async (_, keys, paid) => {
+  for (let piece = 0; piece < 4; piece++) scan('4791234567890')
+  await typeByHand(...keys.flatMap(part => (part === 'Backspace' ? part : [...part])))
+  if (keys.at(-1) === '') await new Promise(resolve => setTimeout(resolve, 600))
+  expect(
+    vi.mocked(payBill.payBill).mock.calls.map(([, { method, typed }]) => [method.method_code, typed]),
+  ).toEqual(paid)
+})
+
 test('keys left over from a payment do nothing, and a scan among them serves the next customer', async () => {
   openLayer(till, 'saleComplete', {} as never) // Its content is nothing to the keys.
   press('7')

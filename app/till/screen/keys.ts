@@ -194,6 +194,7 @@ export function listenToKeys(till: Till): () => void {
     if (key.length === 1) return takeCharacter(event)
     if (SHIFTS.test(key)) return false
 
+    if (key !== 'Backspace' && key !== 'Escape') commands.finish()
     commands.cancel()
     typing.write()
     if (key === 'Escape') return takeEscape()
@@ -248,12 +249,14 @@ export function listenToKeys(till: Till): () => void {
   const onKeyUp = ({ code }: KeyboardEvent) => commands.released(code)
   window.addEventListener('keydown', onKeyDown)
   window.addEventListener('keyup', onKeyUp, true)
+  window.addEventListener('pointerdown', commands.finish, true)
   window.addEventListener('input', onInput)
   return () => {
     commands.cancel()
     stopFollowing()
     window.removeEventListener('keydown', onKeyDown)
     window.removeEventListener('keyup', onKeyUp, true)
+    window.removeEventListener('pointerdown', commands.finish, true)
     window.removeEventListener('input', onInput)
   }
 }
