@@ -2,13 +2,14 @@ import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { WebSocket, WebSocketServer } from 'ws'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
+import { askFor } from '../database/askers'
 import type { Database, Queries } from '../database/database'
 import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
 import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { findRecord } from '../records/read'
 import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findBlockedDevice } from './devices'
-import { askedBy, SESSION_ENDED, tokenOf } from './gate'
+import { askedBy, askersOf, SESSION_ENDED, tokenOf } from './gate'
 import { findMember } from './rights'
 import type { Scope } from './scope'
 import type { Session } from './sessions'
@@ -171,10 +172,12 @@ export async function acceptDevices(
 
     let last = Promise.resolve()
     const next = (work: () => Promise<void> | undefined) => {
-      const done = last.then(work).catch(error => {
-        console.error(`Socket ${url}`, error)
-        device.close('The server could not finish this')
-      })
+      const done = last
+        .then(() => askFor(askersOf(request), work))
+        .catch(error => {
+          console.error(`Socket ${url}`, error)
+          device.close('The server could not finish this')
+        })
       last = done
       unfinished.add(done)
       done.finally(() => unfinished.delete(done))

@@ -1,4 +1,5 @@
 import pg from 'pg'
+import { inTurn } from './askers'
 
 /** Parameters go in as $1, $2 …; a JSON array must be given as text (`JSON.stringify`), or it becomes an SQL array. */
 export interface Queries {
@@ -63,8 +64,8 @@ export function connectDatabase(connection: pg.PoolConfig): Database {
   const listener = new Listener(connection)
 
   return {
-    query: (sql, params) => run(pool, sql, params),
-    transaction: work => inTransaction(pool, work),
+    query: (sql, params) => inTurn('question', () => run(pool, sql, params)),
+    transaction: work => inTurn('transaction', () => inTransaction(pool, work)),
     listen: (channel, onMessage) => listener.listen(channel, onMessage),
     async close() {
       await listener.close()

@@ -22,12 +22,18 @@ export function turns(places: number): TakeTurn {
   }
 }
 
-/** The same for each business by itself: with many requests at once one would take all connections to the database. */
-export function turnsOfBusiness(places: number) {
-  const turnsOf = new Map<number, TakeTurn>()
-  return <Result>(businessId: number, work: () => Promise<Result>): Promise<Result> => {
-    const takeTurn = turnsOf.get(businessId) ?? turns(places)
-    turnsOf.set(businessId, takeTurn)
-    return takeTurn(work)
+/** The same for each of many, who are forgotten once they wait for nothing. */
+export function turnsOfEach(places: number) {
+  const open = new Map<string, { takeTurn: TakeTurn; count: number }>()
+  return async <Result>(who: string, work: () => Promise<Result>): Promise<Result> => {
+    const his = open.get(who) ?? { takeTurn: turns(places), count: 0 }
+    open.set(who, his)
+    his.count += 1
+    try {
+      return await his.takeTurn(work)
+    } finally {
+      his.count -= 1
+      if (his.count === 0) open.delete(who)
+    }
   }
 }

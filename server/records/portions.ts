@@ -1,5 +1,4 @@
 import type { Queries } from '../database/database'
-import { turnsOfBusiness } from '../http/turns'
 import { RECORD_JSON } from './read'
 
 /** Everybody's sales wait while the server sends a portion off. */
@@ -16,8 +15,6 @@ interface Asked {
   rows?: number
   bytes?: number
 }
-
-const takeTurn = turnsOfBusiness(3)
 
 /**
  * The first records of which this is true: at least one, and no more than there is room for. In the order of changes,
@@ -43,7 +40,7 @@ export function readPortion<Row = { id: number }>(
          ${window}) measured
        ${window}) counted
      where beyond < 1 order by ${order} limit ${rows}`
-  return takeTurn(params[0], () => queries.query<InPortion<Row>>(sql, params))
+  return queries.query<InPortion<Row>>(sql, params)
 }
 
 /** All of them by their ids, portion by portion, so that few are in memory at a time. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { askFor } from '../database/askers'
 import type { Queries } from '../database/database'
 import { testServer } from '../testing'
 import { findRecord, listRecords } from './read'
@@ -62,7 +63,10 @@ test('others write while many changes of one business wait for each other', asyn
   const write = (business: number) => (records: RecordWriter) =>
     records.create('user_permissions', grantsOf(business, 1))
   const first = writeRecords(database, shop, () => writeRecords(database, other, write(other)))
-  await Promise.all([first, ...Array.from({ length: 40 }, () => writeRecords(database, shop, write(shop)))])
+  const others = askFor(['shop'], () =>
+    Array.from({ length: 40 }, () => writeRecords(database, shop, write(shop))),
+  )
+  await Promise.all([first, ...others])
   expect(await readNumbers(database, other)).toHaveLength(1)
 })
 

@@ -7,7 +7,6 @@ import {
 } from '../../common/records/kinds'
 import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
 import { type Reads, readAhead } from '../database/readAhead'
-import { turnsOfBusiness } from '../http/turns'
 import { comparedLineOf } from './fingerprints'
 import { findRecord, type Known, type RecordRow, tableOf, toRecord } from './read'
 import { without } from './without'
@@ -27,9 +26,6 @@ export type NewRow = { kind: Kind } & NewRecord<'sales'>
 interface UpdateOptions {
   keepUpdatedAt?: boolean
 }
-
-/** One writes, and the next ones already wait for its lock. */
-const takeTurn = turnsOfBusiness(3)
 
 /** Which businesses a transaction writes to; a function finds them inside the transaction, under locks of its own. */
 type Businesses = number | ((tx: Queries) => Promise<number[]>)
@@ -55,8 +51,8 @@ export async function writeRecords<Result>(
 ): Promise<Result> {
   let written: Map<number, number> = new Map()
   const ids = spareIdsOf(database)
-  const write = () =>
-    database.transaction(async tx => {
+  const result = await database
+    .transaction(async tx => {
       const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
       const records = await lockBusinesses(tx, businessIds, ids, firstReads)
       const done = await work(records)
@@ -64,12 +60,11 @@ export async function writeRecords<Result>(
       written = records.storeCounters()
       return done
     })
-  const writing = typeof businesses === 'number' ? takeTurn(businesses, write) : write()
-  const result = await writing.catch(error => {
-    // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
-    if (isUnreachable(error)) ids.length = 0
-    throw error
-  })
+    .catch(error => {
+      // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
+      if (isUnreachable(error)) ids.length = 0
+      throw error
+    })
   // Outside the transaction: PostgreSQL lets only one transaction with a notice commit at a time. Nobody waits for it,
   // not even the disk, and a lost one does no harm, since readers also look by themselves.
   for (const [businessId, lastNo] of written)

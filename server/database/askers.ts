@@ -1,0 +1,18 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { turnsOfEach } from '../http/turns'
+
+const askers = new AsyncLocalStorage<readonly string[]>()
+/** Changes of one business wait for each other anyway, and nobody's questions for them. */
+const TURNS = { question: turnsOfEach(5), transaction: turnsOfEach(3) }
+
+/**
+ * Whatever `work` asks of the database, it asks for them. With hundreds of requests at once one person or business would
+ * take all connections, and all others would wait behind them; so each has a few, and waits for his own.
+ */
+export const askFor = <Result>(who: readonly string[], work: () => Result): Result => askers.run(who, work)
+
+/** What is asked within `work` has its place already. */
+export function inTurn<Result>(kind: keyof typeof TURNS, work: () => Promise<Result>): Promise<Result> {
+  const [one, ...others] = askers.getStore() ?? []
+  return one === undefined ? work() : TURNS[kind](one, () => askers.run(others, () => inTurn(kind, work)))
+}
