@@ -97,6 +97,16 @@ test('an article whose scanner sent no Enter is sold with the next one', async (
   expect(typed()).toBe('')
 })
 
+test('the rest of a code that a closing window has begun to take sells nothing', async () => {
+  const close = openPageLayer({})
+  for (const key of '88') press(key)
+  close()
+  scan('4791234567890')
+  expect([lines(), typed()]).toEqual([[], ''])
+  scan('4791234567890')
+  expect(lines()).toEqual([['4791234567890', 1]])
+})
+
 test('what was left in the bar is no part of the next code', async () => {
   const missed: unknown[] = []
   const hear = (event: Event) => missed.push((event as CustomEvent).detail.barcode)

@@ -1,7 +1,12 @@
 import { isGoodsCode, SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isEmployeeQrCode } from '../../../common/staff/cardCodes'
 import { isPosInBackground } from '../../foundation/performance'
-import { createScannerKeys, SCANNER_GAP_MS, SECOND_ENTER_MS } from '../../foundation/scannerKeys'
+import {
+  createScannerKeys,
+  SCANNER_GAP_MS,
+  SECOND_ENTER_MS,
+  SLOWEST_SCANNER_GAP_MS,
+} from '../../foundation/scannerKeys'
 import { markUiActivity } from '../../storage/database/busy'
 import { handleKeyboardBackspace } from '../cart/typing'
 import { catalogue } from '../catalogue/catalogue'
@@ -62,6 +67,8 @@ export function listenToKeys(till: Till): () => void {
   let blockedUntil = 0
   let dropped = ''
   let droppedAt = Number.NEGATIVE_INFINITY
+  /** When a field or a window took its last character, which may have been the first part of a code. */
+  let takenAt = Number.NEGATIVE_INFINITY
   /** Codes that came too soon after the last payment. */
   const missed = new Set<string>()
 
@@ -186,9 +193,18 @@ export function listenToKeys(till: Till): () => void {
     return true
   }
 
+  /** What a closing window has left of a scan would sell another article. */
+  function isRestOfScan({ key, timeStamp }: KeyboardEvent): boolean {
+    if (timeStamp - takenAt > SLOWEST_SCANNER_GAP_MS || (key.length > 1 && key !== 'Enter')) return false
+    takenAt = key === 'Enter' ? Number.NEGATIVE_INFINITY : timeStamp
+    if (key === 'Enter') showMissedArticle('This code came while a window closed. Please scan it again.')
+    return true
+  }
+
   /** Whether the till has used the key, so that the browser must not. */
   function take(event: KeyboardEvent): boolean {
     const { key, target, shiftKey } = event
+    if (isRestOfScan(event)) return true
     if (isLeftOver(event)) return true
     if (key === ' ' && isButton(target)) return false
     if (key.length === 1) return takeCharacter(event)
@@ -213,6 +229,7 @@ export function listenToKeys(till: Till): () => void {
     // A scanner sends nothing between its two.
     if (event.key !== 'Enter') enteredAt = Number.NEGATIVE_INFINITY
     if (hasDialogTheKeys(till) || isOtherField(event.target)) {
+      takenAt = event.key.length === 1 ? event.timeStamp : Number.NEGATIVE_INFINITY
       // Its second Enter may come when the first has closed the dialog.
       if (event.key === 'Enter') enteredAt = event.timeStamp
       // The browser would load the page anew under a half-counted drawer, or take the next scan into a field of its own.

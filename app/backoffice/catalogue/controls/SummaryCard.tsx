@@ -1,48 +1,20 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import type { ReactNode } from 'react'
 import { formatQuantity, formatWholeRupees } from '../../../../common/money'
-import { type ProductsSummary, summarizeInSteps } from '../../../../common/products/summary'
+import { summarizeInSteps } from '../../../../common/products/summary'
 import { useServerSummary } from '../../../data/products/useServerSummary'
-import { runInSlices } from '../../../storage/database/pacing'
 import { classes } from '../../../ui/classes'
 import { useCatalogue } from '../catalogueState'
 import { summaryFilterLabel } from '../model/filterChips'
-import { areSame } from '../model/listProducts'
+import { productSums } from '../model/useProductSums'
 import { useScreen } from '../screenState'
 
-/** Kept between visits, so that the totals stand with the first frame. */
-const counted = new WeakMap<object, { of: unknown[]; summary: ProductsSummary }>()
-
-function useLocalSummary(): ProductsSummary | null {
-  const products = useCatalogue(state => state.summed)
-  const stockChanges = useCatalogue(state => state.stockChanges)
-  const categoryById = useCatalogue(state => state.names.categoryById)
-  const [summary, setSummary] = useState(products && (counted.get(products)?.summary ?? null))
-  useEffect(() => {
-    if (!products) return setSummary(null)
-    const of = [stockChanges, categoryById]
-    const known = counted.get(products)
-    if (known && areSame(of, known.of)) return setSummary(known.summary)
-    let isCurrent = true
-    const steps: Generator<void, ProductsSummary | null> = summarizeInSteps(products, categoryById)
-    void runInSlices(steps).then(summary => {
-      if (!summary) return
-      counted.set(products, { of, summary })
-      if (isCurrent) setSummary(summary)
-    })
-    return () => {
-      isCurrent = false
-      // Changes come in bursts, and each would go on counting the whole catalogue.
-      steps.return(null)
-    }
-  }, [products, stockChanges, categoryById])
-  return summary
-}
+const useLocalSummary = productSums(summarizeInSteps)
 
 /** The totals of the branch, or of the chosen categories, suppliers or brands. */
 export function SummaryCard({ onOpenReport }: { onOpenReport?: () => void }) {
   const label = useScreen(state => summaryFilterLabel(state.filters))
   const fromServer = useServerSummary(!label)
-  const local = useLocalSummary()
+  const local = useLocalSummary(useCatalogue(state => state.names.categoryById))
   const summary = fromServer ?? local
   const money = (rupees: number | undefined) => (rupees === undefined ? '—' : formatWholeRupees(rupees))
   const counts = {

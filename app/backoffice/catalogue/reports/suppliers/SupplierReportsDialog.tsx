@@ -16,15 +16,18 @@ import { Dialog } from '../../../../ui/layers/Dialog'
 import { List } from '../../../../ui/lists/List'
 import { useCatalogue } from '../../catalogueState'
 import { summaryFilterLabel } from '../../model/filterChips'
+import { productSums } from '../../model/useProductSums'
 import { applyFilters, useScreen } from '../../screenState'
 import { FigureGroup, marginPercentText, rupees, StockNowPanel } from './ReportFigures'
 import { SupplierDetail } from './SupplierDetail'
-import { buildSupplierReportRows, type SupplierReportRow } from './supplierFigures'
+import { buildSupplierReportRows, type SupplierReportRow, sumStockInSteps } from './supplierFigures'
 
 interface SupplierReportsDialogProps {
   onDownloadStockPdf: (request: StockCheckRequest) => void
   onClose: () => void
 }
+
+const useSupplierStock = productSums(sumStockInSteps)
 
 /** For each supplier what is in stock, what he delivered, and what his goods have earned. */
 export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierReportsDialogProps) {
@@ -32,13 +35,12 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
   const areComing = useRecordsComing(true, 'bills') === true
   const { data: trades, error, forms } = useLive([], readSupplierTrade, areComing)
   useEffect(() => endSupplierTrade, [])
-  const products = useCatalogue(state => state.summed)
-  const stockChanges = useCatalogue(state => state.stockChanges)
   const names = useCatalogue(state => state.names.supplierById)
   const filterLabel = useScreen(state => summaryFilterLabel(state.filters))
+  const suppliers = useSupplierStock(names)
   const rows = useMemo(
-    () => buildSupplierReportRows(products ?? [], trades ?? new Map(), names),
-    [products, stockChanges, trades, names],
+    () => buildSupplierReportRows(suppliers ?? new Map(), trades ?? new Map(), names),
+    [suppliers, trades, names],
   )
   const [typed, setTyped] = useState('')
   const [openKey, setOpenKey] = useState<string | null>(null)
@@ -66,13 +68,13 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
       size="lg"
       historyMark="sism-ovl-"
       focusesClose
-      title={<>Supplier reports {products && <Chip>{rows.length}</Chip>}</>}
+      title={<>Supplier reports {suppliers && <Chip>{rows.length}</Chip>}</>}
       footer={pdfButton({ filterLabel: filterLabel ?? 'All products' })}
       onClose={onClose}
     >
       {filterLabel && <p className="-mt-2.5 text-sm text-muted">Showing for {filterLabel}</p>}
       <Message isFault>{error}</Message>
-      <Sums rows={rows} known={known} isLoading={!trades && !error} lacksStock={!products} />
+      <Sums rows={rows} known={known} isLoading={!trades && !error} lacksStock={!suppliers} />
       <SearchField
         label="Search suppliers"
         placeholder="Search suppliers..."
@@ -81,9 +83,9 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
       />
       <List
         // Without the products they would have neither names nor stock.
-        items={products ? rows.filter(row => plainText(row.name).includes(plainText(typed))) : []}
+        items={suppliers ? rows.filter(row => plainText(row.name).includes(plainText(typed))) : []}
         getKey={row => row.key}
-        status={products ? 'ready' : 'loading'}
+        status={suppliers ? 'ready' : 'loading'}
         empty={{ title: 'No suppliers found' }}
         renderItem={row => <SupplierRow {...{ row, known }} onOpen={() => setOpenKey(row.key)} />}
       />

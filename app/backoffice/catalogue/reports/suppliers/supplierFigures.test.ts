@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { sumTrade } from '../../../../data/reports/suppliers/trade'
-import { buildSupplierReportRows } from './supplierFigures'
+import { runInSlices } from '../../../../storage/database/pacing'
+import { buildSupplierReportRows, sumStockInSteps } from './supplierFigures'
 
 async function* inPortions<One>(all: One[]) {
   for (const one of all) yield [one]
@@ -44,7 +45,9 @@ test('goods count for the supplier that they name, else for that of their produc
     { sales: inPortions(sales), movements: inPortions(movements), billOf: () => '' },
     products,
   )
-  expect(buildSupplierReportRows(products, trades, new Map([['offline', 'Tea House']]))).toMatchObject([
+  const names = new Map([['offline', 'Tea House']])
+  const suppliers = await runInSlices(sumStockInSteps(products, names))
+  expect(buildSupplierReportRows(suppliers, trades, names)).toMatchObject([
     {
       name: 'Acme',
       stock: { quantity: 5, cost: 200_00, sale: 400_00 },

@@ -18,36 +18,56 @@ export interface SupplierReportRow extends Trade {
   stock: StockNow
 }
 
+interface Listed {
+  name: string
+  stock: StockNow
+}
+
+/** What is in stock now, by supplier. Pauses now and then, so that a screen can draw in between. */
+export function* sumStockInSteps(
+  products: readonly Product[],
+  names: ReadonlyMap<string, string>,
+): Generator<undefined, ReadonlyMap<string, Listed>> {
+  const suppliers = new Map<string, Listed>()
+  let counted = 0
+  for (const product of products) {
+    const [key, quantity] = [supplierKeyOf(product), stockOf(product)]
+    const supplier = suppliers.get(key) ?? {
+      name: names.get(key) ?? '',
+      stock: { quantity: 0, cost: 0, sale: 0 },
+    }
+    suppliers.set(key, supplier)
+    // A deleted supplier is still known by the name on his products.
+    if (!supplier.name && !/^\s*supplier\s*#\s*\d+\s*$/i.test(String(product.supplier_name)))
+      supplier.name = firstText(product.supplier_name)
+    supplier.stock.quantity += quantity
+    supplier.stock.cost += toCents(quantity * unitCostOf(product))
+    supplier.stock.sale += toCents(quantity * (readNumber(product.selling_price) ?? 0))
+    if (++counted % 512 === 0) yield
+  }
+  return suppliers
+}
+
 /** Everybody of whom something is listed, was delivered or was sold; the most profitable first. */
 export function buildSupplierReportRows(
-  products: readonly Product[],
+  suppliers: ReadonlyMap<string, Listed>,
   trades: ReadonlyMap<string, Trade>,
   names: ReadonlyMap<string, string>,
 ): SupplierReportRow[] {
-  const rows = new Map<string, SupplierReportRow>()
-  function rowOf(key: string): SupplierReportRow {
-    const row = rows.get(key) ?? {
-      key,
-      name: key === NO_SUPPLIER ? 'No supplier' : (names.get(key) ?? ''),
-      stock: { quantity: 0, cost: 0, sale: 0 },
-      ...(trades.get(key) ?? noTrade()),
-    }
-    rows.set(key, row)
-    return row
-  }
-  for (const product of products) {
-    const [row, stock] = [rowOf(supplierKeyOf(product)), stockOf(product)]
-    // A deleted supplier is still known by the name on his products.
-    if (!row.name && !/^\s*supplier\s*#\s*\d+\s*$/i.test(String(product.supplier_name)))
-      row.name = firstText(product.supplier_name)
-    row.stock.quantity += stock
-    row.stock.cost += toCents(stock * unitCostOf(product))
-    row.stock.sale += toCents(stock * (readNumber(product.selling_price) ?? 0))
-  }
-  for (const [key, { added, sold }] of trades)
-    if (added.quantity > 0 || sold.value > 0 || sold.quantity > 0) rowOf(key)
-  return [...rows.values()]
-    .map(row => ({ ...row, name: row.name || `Supplier #${row.key}` }))
+  const traded = [...trades].filter(
+    ([, { added, sold }]) => added.quantity > 0 || sold.value > 0 || sold.quantity > 0,
+  )
+  return [...new Set([...suppliers.keys(), ...traded.map(([key]) => key)])]
+    .map(key => {
+      const listed = suppliers.get(key)
+      const known = key === NO_SUPPLIER ? 'No supplier' : listed?.name || names.get(key)
+      return {
+        key,
+        name: known || `Supplier #${key}`,
+        stock: listed?.stock ?? { quantity: 0, cost: 0, sale: 0 },
+        ...(trades.get(key) ?? noTrade()),
+      }
+    })
     .sort(
       (a, b) => b.sold.profit - a.sold.profit || b.added.cost - a.added.cost || a.name.localeCompare(b.name),
     )
