@@ -1,6 +1,7 @@
 import { formatQuantity, readCents, toCents } from '../../common/money'
 import { stockOf, unitCostOf } from '../../common/products/summary'
 import type { ShopRecord } from '../../common/records/kinds'
+import { readNumber } from '../../common/text/numbers'
 import type { Queries } from '../database/database'
 import { type RecordRow, toRecord } from '../records/read'
 import type { Span, Stray, Strays } from './findStray'
@@ -14,12 +15,14 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
       order by id`,
     span,
   )
-  const taken = rows.map((row): Stray => {
+  const taken = rows.flatMap((row): Stray[] => {
     const record: ShopRecord = { ...toRecord(row), kind: row.kind }
-    const isOwing = row.kind === 'customers'
-    const cents = isOwing ? readCents(record.current_balance) : toCents(stockOf(record) * unitCostOf(record))
-    const trouble = isOwing ? 'who owed money' : `with ${formatQuantity(stockOf(record))} in stock`
-    return { ...record, cents: Math.max(0, cents), trouble }
+    const [owedCents, stock] = [readCents(record.current_balance), stockOf(record)]
+    if (row.kind === 'customers')
+      return owedCents > 0 ? [{ ...record, cents: owedCents, trouble: 'who owed money' }] : []
+    // Not every shop enters its costs.
+    const cents = toCents(stock * (unitCostOf(record) || (readNumber(record.selling_price) ?? 0)))
+    return stock > 0 ? [{ ...record, cents, trouble: `with ${formatQuantity(stock)} in stock` }] : []
   })
   return { title: 'Please check', done: 'deleted', taken }
 }

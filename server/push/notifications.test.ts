@@ -469,19 +469,22 @@ test('what staff delete with money in it is told once', async () => {
     create('customer', { customer_name: 'Asha', opening_balance: 19_000 }),
     create('customer', { customer_name: 'Ravi' }),
     create('product', { product_name: 'Television', initial_stock: 1, cost_price: 38_000 }),
-    create('product', { product_name: 'Radio', initial_stock: 2, cost_price: 500 }),
+    create('product', { product_name: 'Radio', initial_stock: 2, selling_price: 500 }),
+    create('product', { product_name: 'Flyer', initial_stock: 9 }),
+    create('product', { product_name: 'Sold out', cost_price: 500 }),
+    create('product', { product_name: 'Lamp', initial_stock: 2, cost_price: 500 }),
   ]
   const remove = (one: (typeof made)[number] | undefined) =>
     ({ entity: String(one?.entity), action: 'delete', local_id: one?.local_id }) as const
   const passEvening = eveningsOf(server)
   await passEvening()
   await push(made)
-  await push(made.slice(0, 3).map(remove), { by })
-  await push([remove(made[3])])
+  await push(made.slice(0, 6).map(remove), { by })
+  await push([remove(made[6])])
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ body }) => String(body).includes('deleted by'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 57,000 · deleted by ${by.person.username} · Asha who owed money, Television with 1 in stock`,
+    `Rs. 58,000 · deleted by ${by.person.username} · Asha who owed money, Television with 1 in stock, Radio with 2 in stock, Flyer with 9 in stock`,
   ])
 })
 

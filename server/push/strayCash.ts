@@ -48,7 +48,8 @@ async function noticesOf(
 ): Promise<Notice[]> {
   const groups = new Map<string, Stray[]>()
   for (const one of found) {
-    if ((one.cents === 0 && one.kind !== 'cash_registers') || (await isOfOrder(queries, one))) continue
+    const isNothing = one.cents === 0 && one.kind !== 'cash_registers' && !one.deleted_by
+    if (isNothing || (await isOfOrder(queries, one))) continue
     const key = `${one.branch_id} ${one.deleted_by ?? one.sent_by ?? one.created_by ?? 0}`
     groups.set(key, groups.get(key) ?? [])
     groups.get(key)?.push(one)

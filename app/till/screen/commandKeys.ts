@@ -1,5 +1,4 @@
-import { toCents } from '../../../common/money'
-import { readTypedAmount } from '../../../common/text/typedAmount'
+import { toRupees } from '../../../common/money'
 import { SCANNER_GAP_MS } from '../../foundation/scannerKeys'
 import { computeBillTotals } from '../cart/bill'
 import { runCommand } from '../cart/commands'
@@ -17,14 +16,10 @@ interface TypedKey {
 /** Whoever types 265.50 has reached the next digit by then. */
 const NEXT_DIGIT_MS = 500
 
-/** "265." pays in cash, and may be the beginning of 265.50 where that is more than 265 would settle. */
-function mayBePoint(till: Till, { key, code }: TypedKey): boolean {
-  const { bill, entry } = till.getState()
-  const before = entry.searchText.slice(0, -1)
-  if (key !== '.' || !code || !/^[\d,]+$/.test(before)) return false
-  return (
-    bill.lines.length === 0 || toCents(readTypedAmount(before) ?? 0) < computeBillTotals(bill).remainingCents
-  )
+/** "265." pays in cash. Where 265.50 are left to pay, it may as well be the beginning of that. */
+function beginsRest(till: Till, typed: string): boolean {
+  const { remainingCents } = computeBillTotals(till.getState().bill)
+  return remainingCents % 100 > 0 && toRupees(remainingCents).toFixed(2).startsWith(typed.replaceAll(',', ''))
 }
 
 /**
@@ -34,13 +29,13 @@ function mayBePoint(till: Till, { key, code }: TypedKey): boolean {
 export function createCommandKeys(till: Till) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let last: TypedKey | null = null
-  /** Nothing but a further digit keeps it from acting. */
+  /** Nothing but the next digit of what is left to pay keeps it from acting. */
   let isDue = false
   /** The key that is paying, until it comes up: how long it is held has a meaning. */
   let paying: { key: string; code: string } | null = null
 
   function actUnlessPoint() {
-    isDue = last !== null && mayBePoint(till, last)
+    isDue = last?.key === '.' && last.code !== null && beginsRest(till, till.getState().entry.searchText)
     if (isDue) timer = setTimeout(act, NEXT_DIGIT_MS)
     else act()
   }
@@ -66,15 +61,13 @@ export function createCommandKeys(till: Till) {
     }
   }
 
-  /** Whatever comes next comes after it. */
-  function finish() {
-    if (isDue) act()
-  }
-
   return {
-    finish,
+    /** Whatever comes next comes after it. */
+    finish(): void {
+      if (isDue) act()
+    },
     typed(key: string, code: string | null): void {
-      if (!/\d/.test(key)) finish()
+      if (isDue && !beginsRest(till, till.getState().entry.searchText + key)) act()
       clearTimeout(timer)
       isDue = false
       last = { key, code, isReleased: false }

@@ -10,7 +10,7 @@ import * as payBill from '../payment/payBill'
 import { printLastBill } from '../payment/printing'
 import { listenToKeys } from './keys'
 import { openLayer } from './openLayers'
-import { createTillStore, type Till } from './tillStore'
+import { changeBill, createTillStore, type Till } from './tillStore'
 
 vi.mock('../payment/payBill', () => ({ payBill: vi.fn() }))
 vi.mock('../payment/printing', () => ({ printLastBill: vi.fn(), openCashDrawer: vi.fn() }))
@@ -237,25 +237,38 @@ test('typed by hand, signs act at once and amounts pay', async () => {
   expect([payments(), typed()]).toEqual([['500'], ''])
 })
 
-test.each([
-  ['the sum with cents', ['26.50/'], [['card', '26.50']]],
+test.each<[string, string[], [string, string][]]>([
+  ['the sum with its cents', ['26.50/'], [['card', '26.50']]],
   [
-    'a part in cash, and at once the rest',
-    ['10./'],
+    'most of it, and at once the rest',
+    ['26./'],
     [
-      ['cash', '10'],
+      ['cash', '26'],
       ['card', ''],
     ],
   ],
-  ['a part in cash', ['10.', ''], [['cash', '10']]],
-  ['a step back', ['10.', 'Backspace', ''], []],
-])('typed by hand, %s', async (_, keys, paid) => {
+  [
+    'two parts',
+    ['20.640/'],
+    [
+      ['cash', '20'],
+      ['card', '640'],
+    ],
+  ],
+  ['most of it', ['26.', 'wait'], [['cash', '26']]],
+  ['most of it, and at once the next article', ['26.', 'scan'], [['cash', '26']]],
+  ['a step back', ['26.', 'Backspace', 'wait'], []],
+])('of Rs 26.50, %s', async (_, keys, paid) => {
   for (let piece = 0; piece < 4; piece++) scan('4791234567890')
-  await typeByHand(...keys.flatMap(part => (part === 'Backspace' ? part : [...part])))
-  if (keys.at(-1) === '') await new Promise(resolve => setTimeout(resolve, 600))
-  expect(
-    vi.mocked(payBill.payBill).mock.calls.map(([, { method, typed }]) => [method.method_code, typed]),
-  ).toEqual(paid)
+  changeBill(till, bill => ({ ...bill, discountCents: 1350 }))
+  for (const part of keys) {
+    if (part === 'wait') await new Promise(resolve => setTimeout(resolve, 600))
+    else if (part === 'scan') scan('100/25')
+    else await typeByHand(...(part === 'Backspace' ? [part] : part))
+  }
+  const payments = vi.mocked(payBill.payBill).mock.calls
+  expect(payments.map(([, { method, typed }]) => [method.method_code, typed])).toEqual(paid)
+  expect(lines()).toHaveLength(keys.includes('scan') ? 2 : 1)
 })
 
 test('keys left over from a payment do nothing, and a scan among them serves the next customer', async () => {
