@@ -94,6 +94,9 @@ test('two cashiers share a till with the keyboard alone and without a network', 
   await userEvent.keyboard('{ArrowDown}5678')
   await openRegisterDialog().toBeVisible()
   await expect.element(page.getByText('Bina, count the starting cash')).toBeVisible()
+  // She has no drawer, and keeps nobody else from this till.
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(readPosCashierSession).toBeNull()
 })
 
 const register = (id: number, fields: object) =>

@@ -84,7 +84,11 @@ export async function cancelDrawerChoice(till: Till): Promise<void> {
 async function cancelNewRegister(till: Till): Promise<void> {
   const { registerChange } = till.getState()
   const current = registerChange ? await getCurrentSession().catch(() => null) : null
-  if (!registerChange) return leaveTill(till)
+  if (!registerChange) {
+    // He has no drawer here, and the next one signs in for himself.
+    clearPosCashier()
+    return leaveTill(till)
+  }
   till.setState({ registerChange: null })
   if (current && current.register_number === former.get(till)?.register_number)
     till.setState({ register: { isOpen: true, session: current } })
