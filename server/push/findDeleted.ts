@@ -17,7 +17,11 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
   )
   const taken = rows.flatMap((row): Stray[] => {
     const record: ShopRecord = { ...toRecord(row), kind: row.kind }
-    const [owedCents, stock] = [readCents(record.current_balance), stockOf(record)]
+    const stock = stockOf(record)
+    // Also what a changed opening balance has taken off it before.
+    const { amount = record.opening_balance } = Object(record.first_sum)
+    const owedCents =
+      readCents(record.current_balance) + readCents(amount) - readCents(record.opening_balance)
     if (row.kind === 'customers')
       return owedCents > 0 ? [{ ...record, cents: owedCents, trouble: 'who owed money' }] : []
     // Not every shop enters its costs.

@@ -467,7 +467,7 @@ test('what staff delete with money in it is told once', async () => {
   const by = await hire(server, businessId, branchId, 'manager')
   const made = [
     create('customer', { customer_name: 'Asha', opening_balance: 19_000 }),
-    create('customer', { customer_name: 'Ravi' }),
+    create('customer', { customer_name: 'Ravi', opening_balance: 700 }),
     create('product', { product_name: 'Television', initial_stock: 1, cost_price: 38_000 }),
     create('product', { product_name: 'Radio', initial_stock: 2, selling_price: 500 }),
     create('product', { product_name: 'Flyer', initial_stock: 9 }),
@@ -479,12 +479,13 @@ test('what staff delete with money in it is told once', async () => {
   const passEvening = eveningsOf(server)
   await passEvening()
   await push(made)
-  await push(made.slice(0, 6).map(remove), { by })
+  const ravi = { entity: 'customer', action: 'update', local_id: made[1]?.local_id } as const
+  await push([{ ...ravi, data: { opening_balance: 0 } }, ...made.slice(0, 6).map(remove)], { by })
   await push([remove(made[6])])
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ body }) => String(body).includes('deleted by'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 58,000 · deleted by ${by.person.username} · Asha who owed money, Television with 1 in stock, Radio with 2 in stock, Flyer with 9 in stock`,
+    `Rs. 58,700 · deleted by ${by.person.username} · Asha who owed money, Ravi who owed money, Television with 1 in stock, Radio with 2 in stock, Flyer with 9 in stock`,
   ])
 })
 

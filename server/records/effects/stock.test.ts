@@ -76,6 +76,15 @@ test.each<[string, data: object, listedAs: string | null, by?: 'owner']>([
   // By these the list of removed goods knows sales.
   expect(taken?.source).toBeUndefined()
   expect(String(taken?.notes)).not.toMatch(/^sale:|pos sale/i)
+  if (!listedAs) return
+  const change = { entity: 'stock_movement', entity_id: taken?.id } as const
+  const hidden = { stock_remove_category: null, notes: 'POS Sale #A1B2C3' }
+  await push([
+    { ...change, action: 'update', data: hidden },
+    { ...change, action: 'delete' },
+  ])
+  // It comes back to the device that has hidden it.
+  expect((await stored('stock_movements')).at(-1)).toEqual({ ...taken, updated_at: expect.any(String) })
 })
 
 test.each([

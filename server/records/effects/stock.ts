@@ -2,10 +2,12 @@ import { pendingStickersOf, readCount, stickersWith } from '../../../common/prod
 import { averageCostAfter, averageOfPaid, moveStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { addLocalId, findByLocalIds } from '../localIds'
 import { findRecord, type RecordRow, toRecord } from '../read'
+import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields, Place } from './effects'
 import { removalOf } from './removals'
@@ -167,8 +169,11 @@ export async function correctMovement(
   const { product_id, quantity, movement_type, stock_before, stock_after, total_cost, ...others } = changes
   const cost = readNumber(others.cost)
   if (cost !== null && movement.movement_type === 'in') await correctAverage(records, movement, cost)
-  return others
+  return firstText(movement.stock_remove_category) ? without(others, LISTED) : others
 }
+
+/** What was taken out of the stock stays among the removed goods, and says why. */
+const LISTED = new Set(['deleted_at', 'stock_remove_category', 'notes', 'source'])
 
 /** From all deliveries, also those that the correcting device has not heard of. */
 async function correctAverage(records: RecordWriter, movement: ShopRecord, cost: number): Promise<void> {

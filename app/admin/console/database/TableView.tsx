@@ -106,6 +106,7 @@ export function TableView({ source, isReadOnly, branches, view, change }: Props)
         schema={schema}
         columns={columns}
         branches={branches}
+        reload={reading.reload}
       />
       {editing.selection.length > 0 && (
         <fieldset disabled={editing.isSaving} className="flex flex-wrap items-center gap-2 text-sm">

@@ -42,9 +42,10 @@ interface FiltersProps extends ViewProps {
   schema?: TableSchema
   columns: TableColumn[]
   branches: Option<string>[]
+  reload: () => void
 }
 
-export function Filters({ view, change, schema, columns, branches }: FiltersProps) {
+export function Filters({ view, change, schema, columns, branches, reload }: FiltersProps) {
   const [search, setSearch] = useState(view.search)
   const narrow: typeof change = changes => change({ ...changes, skip: 0 })
   const choice = { hideLabel: true, className: 'min-w-32 flex-1' }
@@ -58,7 +59,9 @@ export function Filters({ view, change, schema, columns, branches }: FiltersProp
         className="flex items-center gap-2"
         onSubmit={event => {
           event.preventDefault()
-          narrow({ search })
+          // The same again may find the table less busy.
+          if (search === view.search) reload()
+          else narrow({ search })
         }}
       >
         <SearchField
