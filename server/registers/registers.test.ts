@@ -606,6 +606,23 @@ test.each([
   },
 )
 
+test.each([{ action: 'delete' }, { action: 'update', data: { status: 'retrieved' } }] as const)(
+  'what was paid on a held bill stays in its drawer after its %o, until a till says more',
+  async end => {
+    const { update, register, push } = await openDrawer()
+    const part = { local_id: 'part', amount: 100, created_at: minutesAgo(9) }
+    const partial_payments = [{ ...part, method: 'cash', register_number: 'REG-1' }]
+    const held = { entity: 'held_bill', local_id: 'held' } as const
+    await push([{ ...held, action: 'create', data: { total: 500, payments: { partial_payments } } }])
+    await push([{ ...held, ...end }])
+    const expected = async () => summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance
+    expect(await expected()).toBe(200)
+    const entry = { ...part, reason: PART_PAYMENT }
+    await update('a', { cash_ins: [entry], ended_parts: [{ ...entry, local_id: 'part-ended' }] })
+    expect(await expected()).toBe(100)
+  },
+)
+
 test('what another till took out before a recall was not there either when the drawer was taken up again', async () => {
   const { owner, id, update, register } = await openDrawer()
   const close = { status: 'closed', closing_cash: 100, expected_balance: 100, total_sales_count: 0 }

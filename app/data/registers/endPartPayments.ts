@@ -1,4 +1,5 @@
 import { readCents } from '../../../common/money'
+import { isPartPayment, type PartPayment, partEntryOf } from '../../../common/register/partPayments'
 import { endKeyOf, GIVEN_BACK, readCashEntries } from '../../../common/register/registerCash'
 import { recordReferencesRegister } from '../../../common/register/registers'
 import type { SalePayment } from '../../../common/sale/records'
@@ -6,7 +7,6 @@ import { getApiDateTimeMs, nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { addMovement, moveMoney, readRegisters } from './cashMovements'
-import { isPartPayment, type PartPayment, partEntryOf } from './partPayments'
 import { readRegister } from './saveRegister'
 import type { RegisterSession } from './session'
 

@@ -1,8 +1,7 @@
-import type { CashEntry } from '../../../common/records/fields/registers'
 import { newLocalId } from '../../../common/records/ids'
-import { mergeCashEntries, PART_PAYMENT, readCashEntries } from '../../../common/register/registerCash'
+import { isPartPayment, partEntryOf } from '../../../common/register/partPayments'
+import { mergeCashEntries, readCashEntries } from '../../../common/register/registerCash'
 import { recordReferencesRegister, wasSoldAtRegister } from '../../../common/register/registers'
-import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { isCashPayment } from '../../../common/sale/payments'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
 import { nowIsoUtc } from '../../../common/time/time'
@@ -13,11 +12,6 @@ import { isPaidBill } from '../sales/pending/records'
 import type { RegisterSession } from './session'
 
 // What is paid towards a bill lies in the drawer that took it, wherever and whenever the bill ends.
-
-export type PartPayment = SalePayment & { local_id: string }
-
-export const isPartPayment = (payment: SalePayment): payment is PartPayment =>
-  Boolean(payment.local_id && payment.register_number)
 
 /**
  * Notes where the money lies from now on. That of a voucher lies nowhere, and what is not paid in cash for the edit of a
@@ -37,12 +31,6 @@ export function takenIn(
     return { ...payment, local_id: newLocalId(), register_number, created_at }
   })
 }
-
-export const partEntryOf = ({ local_id, amount, method, created_at }: PartPayment) =>
-  ({
-    ...{ local_id, amount, created_at, reason: PART_PAYMENT },
-    method: normalizePaymentMethod(method),
-  }) satisfies CashEntry
 
 /** What a draft of the till keeps of its bill. */
 interface BegunBill {

@@ -1,4 +1,12 @@
+import type { ShopRecord } from '../../../common/records/kinds'
+import { isPartPayment, partEntryOf } from '../../../common/register/partPayments'
+import { mergeCashEntries, readCashEntries } from '../../../common/register/registerCash'
+import type { SalePayment } from '../../../common/sale/records'
+import { readStoredList } from '../../../common/text/storedJson'
+import type { RecordWriter } from '../write'
 import type { Effects } from './effects'
+import { findAlike } from './find'
+import { expectLateMovements } from './lateCash'
 
 /** A bill that was put aside is sold or thrown away once. Nothing that arrives later opens it again. */
 export const heldBills: Effects = {
@@ -27,4 +35,25 @@ export const heldBills: Effects = {
     const status = changes.status === 'retrieved' ? 'retrieved' : 'deleted'
     return { ...changes, status, deleted_at: changes.deleted_at ?? new Date().toISOString() }
   },
+  async afterChange(records, before, after) {
+    if (after.deleted_at && !before.deleted_at) await listParts(records, after)
+  },
+}
+
+/**
+ * What was paid on a bill that is no longer held lies in the drawer that took it, until that lists a sale or a return of
+ * it. Tills list it there too, under the same key.
+ */
+async function listParts(records: RecordWriter, bill: ShopRecord): Promise<void> {
+  const paid = readStoredList<SalePayment>(Object(bill.payments).partial_payments)
+  for (const part of paid.filter(isPartPayment)) {
+    const { register_number } = part
+    const [drawer] = await findAlike(records, 'cash_registers', bill, { register_number })
+    const entry = partEntryOf(part)
+    const list = entry.method === 'cash' ? 'cash_ins' : 'other_takings'
+    if (!drawer || readCashEntries(drawer[list]).some(({ local_id }) => local_id === part.local_id)) continue
+    const entries = mergeCashEntries(drawer[list], [entry])
+    const changed = await records.update('cash_registers', drawer, { [list]: entries })
+    await expectLateMovements(records, drawer, changed)
+  }
 }
