@@ -229,7 +229,8 @@ export function listenToKeys(till: Till): () => void {
     // A scanner sends nothing between its two.
     if (event.key !== 'Enter') enteredAt = Number.NEGATIVE_INFINITY
     if (hasDialogTheKeys(till) || isOtherField(event.target)) {
-      takenAt = event.key.length === 1 ? event.timeStamp : Number.NEGATIVE_INFINITY
+      // No code has a blank, which presses a button.
+      takenAt = /^\S$/.test(event.key) ? event.timeStamp : Number.NEGATIVE_INFINITY
       // Its second Enter may come when the first has closed the dialog.
       if (event.key === 'Enter') enteredAt = event.timeStamp
       // The browser would load the page anew under a half-counted drawer, or take the next scan into a field of its own.
