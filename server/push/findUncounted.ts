@@ -51,7 +51,7 @@ async function findUncountedIn(
   const missingCents = Math.max(0, -readCents(drawer.difference))
   if (closedNo > untilNo || sinceCents + missingCents === 0) return undefined
   const firstAt = new Date(getApiDateTimeMs(drawer.opened_at) - DAY_MS)
-  const fromNo = sinceCents > 0 && closedNo > afterNo ? 0 : Math.max(afterNo, closedNo)
+  const fromNo = closedNo > afterNo ? 0 : Math.max(afterNo, closedNo)
   const rows = await queries.query<Row>(
     `select ${COLUMNS} from records
       where business_id = $1 and branch_id = $2 and kind in ('sales', 'customer_payments') and deleted_at is null
@@ -62,7 +62,12 @@ async function findUncountedIn(
   )
   const isSince = (row: Row) => madeMs(row) > countedMs(drawer)
   const since = sinceCents > 0 ? rows.filter(isSince).map(withCash) : []
-  const late = rows.filter(row => !isSince(row) && Number(row.created_no) > closedNo).map(withCash)
+  // Cash of a bill that somebody else has put under this drawer may never have been there.
+  const holders = [drawer.cashier_id, drawer.created_by].map(String)
+  const isOthers = (row: Row) => !holders.includes(String(row.sent_by ?? row.created_by))
+  const late = rows
+    .filter(row => !isSince(row) && (Number(row.created_no) > closedNo || isOthers(row)))
+    .map(withCash)
   const lateCents = sumOf(late, ({ cents }) => cents)
   const lackingCents = Math.min(missingCents, lateCents)
   // A count that lacks a little of them has held them.

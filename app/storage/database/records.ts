@@ -20,9 +20,12 @@ const KEY_NAMES: Partial<Record<string, string>> = {
   pos_v3_payment_methods: 'payment_method',
 }
 
+/** With it the keys of all records of a table begin. */
+export const keyNameOf = (table: string): string => KEY_NAMES[table] ?? table
+
 /** Where the one record of a table lies, under its server id or, until the server knows it, under its local id. */
 export function recordKey(table: string, serverId: number | null, localId?: string | null): string {
-  return makePk(KEY_NAMES[table] ?? table, serverId, localId)
+  return makePk(keyNameOf(table), serverId, localId)
 }
 
 /** Products and stock movements have stores of their own. */

@@ -1,6 +1,7 @@
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { openOfflineTransaction } from '../database/connection'
 import { yieldToMain } from '../database/pacing'
+import { keyNameOf, storeOfTable } from '../database/records'
 import { answer } from '../database/requests'
 import type { StoreName, TableRow } from '../database/schema'
 import { isOfBranch, LAST_TEXT } from './rows'
@@ -30,6 +31,14 @@ async function* inPages(
 }
 
 const behind = (pk: string) => (pk ? IDBKeyRange.lowerBound(pk, true) : null)
+
+/** Every record of a table. */
+export function recordsInPages(table: string): AsyncGenerator<TableRow[]> {
+  const first = `${keyNameOf(table)}:`
+  const readPage = (store: IDBObjectStore, after: string) =>
+    store.getAll(IDBKeyRange.bound(after || first, first + LAST_TEXT, after !== ''), PAGE)
+  return inPages(storeOfTable(table), readPage, 'Table read aborted')
+}
 
 /** Every product, or with a full scope those of one branch. */
 export async function getProductsInPages<T = TableRow>(scope: ShopScope = {}): Promise<T[]> {

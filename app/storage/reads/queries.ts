@@ -69,6 +69,10 @@ export async function getRowsByPkPrefix<T = TableRow>(store: StoreName, prefix: 
   return answer((await read(store)).getAll(startingWith(prefix)), `pk prefix read failed: ${store}`)
 }
 
+/** Of those that share a store. */
+export const countRecords = async (table: string): Promise<number> =>
+  answer((await read('tables')).index('table').count(table))
+
 /** Never fails: a store that can't be read seems to be empty, so decide nothing that matters on the answer. */
 export async function getAll<T = TableRow>(store: StoreName): Promise<T[]> {
   try {

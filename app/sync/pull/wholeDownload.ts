@@ -2,7 +2,7 @@ import { toEpochMs } from '../../../common/time/time'
 import { branchScopeId } from '../../auth/scope'
 import { emitAppEvent } from '../../foundation/events'
 import { recordKey } from '../../storage/database/records'
-import { getAllKeysByIndex, getStoreCount } from '../../storage/reads/queries'
+import { getAllKeysByIndex } from '../../storage/reads/queries'
 import { applyServerRows } from '../apply/applyServerRows'
 import { importSnapshotFrames, type SnapshotFrame } from '../apply/importSnapshot'
 import { mayReachServer } from '../push/pushOutbox'
@@ -11,7 +11,7 @@ import { isDownloadHere } from '../stream/firstDownload'
 import { endProgress, showProgress } from '../stream/progress'
 import type { StreamUser } from '../stream/streamKeys'
 import { markInitialDone, readV3State, toPosition } from '../stream/streamState'
-import { isSweepSpared, sweepStaleEpoch } from '../stream/sweep'
+import { isSweepSpared, mayHaveLeftovers, sweepStaleEpoch } from '../stream/sweep'
 import { type Download, tablesOf } from './downloadForms'
 import { oweHistory } from './history'
 import { askFor, inTurn, NotFetchedError, type Puller } from './puller'
@@ -58,7 +58,7 @@ async function download(puller: Puller): Promise<void> {
   const { user, isCurrent } = puller
   // Before asking: a product that gets its number while the answer is on its way is not missing in it.
   const formerProducts = await readProductKeys(user)
-  const hasOldRows = formerProducts.length + (await getStoreCount('tables')) > 0
+  const hasOldRows = await mayHaveLeftovers()
   const answer = await fetchDownload(puller)
   const tables = tablesOf(answer)
   const position = toPosition(answer.timestamp, 0)

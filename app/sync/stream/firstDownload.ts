@@ -3,7 +3,7 @@ import { emitAppEvent, type ServerDataDetail } from '../../foundation/events'
 import { inOneWindow } from '../../foundation/inOneWindow'
 import type { MetaEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { deleteByPk, getStoreCount, startingWith } from '../../storage/reads/queries'
+import { deleteByPk, startingWith } from '../../storage/reads/queries'
 import { importSnapshotFrames, type SnapshotFrame } from '../apply/importSnapshot'
 import { hydrateOfflineUsersFromServer } from '../service/offlineUsers'
 import { downloadFrames, type FramedFile, readFrames, UnusableFileError } from './files'
@@ -18,7 +18,7 @@ import {
   toPosition,
   writeSnapWm,
 } from './streamState'
-import { sweepStaleEpoch } from './sweep'
+import { mayHaveLeftovers, sweepStaleEpoch } from './sweep'
 
 const STAGES = 3
 
@@ -195,9 +195,7 @@ export class FirstDownload {
       if (epoch !== this.epoch) throw new Error('The server has begun a new download')
     }
     if (stage.stage === 1) {
-      // Counting is quick; looking for leftovers of an earlier download reads every row.
-      if (storedFrames === 0)
-        this.hasOldRows = (await getStoreCount('products')) + (await getStoreCount('tables')) > 0
+      if (storedFrames === 0) this.hasOldRows = await mayHaveLeftovers()
       this.rowsStored = Math.round((total_rows * storedFrames) / (frames || 1))
       showProgress('initial', this.rowsStored, total_rows)
     }

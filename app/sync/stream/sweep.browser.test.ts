@@ -33,14 +33,14 @@ test('what the server has deleted since the last download goes, and nothing else
     tx.put('tables', row('changed since', { updated_at: '2026-03-01T10:00:01.000Z' }))
     tx.put('tables', row('of another business', { business_id: 5 }))
     tx.put('tables', row('made here', { snapshot_epoch: undefined }))
-    tx.put('tables', row('of an unfinished table', { table: 'sales' }))
+    tx.put('tables', row('of an unfinished table', { pk: 'sales:of an unfinished table', table: 'sales' }))
   })
   await sweepStaleEpoch(['customers'], snapshot, user)
   expect((await getAll('tables')).map(({ pk }) => pk.split(':')[1])).toEqual([
     'changed since',
     'in the snapshot',
     'made here',
-    'of an unfinished table',
     'of another business',
+    'of an unfinished table',
   ])
 })

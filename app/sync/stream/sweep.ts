@@ -4,7 +4,8 @@ import { isRowInBranchScope, sameNumericId } from '../../data/received/rowScope'
 import { getMeta, setMeta } from '../../storage/database/meta'
 import { storeOfTable } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
-import { bulkDeleteByPk, forEachByIndexRange } from '../../storage/reads/queries'
+import { recordsInPages } from '../../storage/reads/pages'
+import { bulkDeleteByPk, countRecords, getStoreCount } from '../../storage/reads/queries'
 import { matchesSnapshotReceipt } from '../../storage/upkeep/receipts'
 import { type StreamUser, v3Keys } from './streamKeys'
 
@@ -38,6 +39,10 @@ export async function spareNextSweep(user: StreamUser): Promise<void> {
 
 export const isSweepSpared = (user: StreamUser) => getMeta(sparedKey(user), false)
 
+/** Looking for leftovers reads every row, and counting is quick. The first places of a device are written at sign-in. */
+export const mayHaveLeftovers = async (): Promise<boolean> =>
+  (await getStoreCount('products')) + (await countRecords('business_users')) > 0
+
 /** Removes what an earlier download left behind: rows that the server has deleted since. Never fails. */
 export async function sweepStaleEpoch(
   tables: readonly string[],
@@ -67,9 +72,7 @@ async function sweepTable(table: string, { epoch, cut }: Snapshot, user: StreamU
     if (isFresh) freshCount++
     else if (!(toEpochMs(row.updated_at) > toEpochMs(cut))) stale.push(row.pk)
   }
-  // Row by row: a table with years of sales does not fit into the memory of a tablet.
-  if (table === 'products') await forEachByIndexRange('products', 'updated_at', null, 'next', judge)
-  else await forEachByIndexRange('tables', 'table', IDBKeyRange.only(table), 'next', judge)
+  for await (const page of recordsInPages(table)) page.forEach(judge)
 
   if (freshCount === 0 || stale.length === 0) return
   if (isSafeEpochSweep(freshCount, stale.length)) await bulkDeleteByPk(storeOfTable(table), stale)

@@ -6,18 +6,17 @@ import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { getIndexedDBFactory } from '../../../foundation/indexedDb'
 import { openOfflineDB } from '../../../storage/database/connection'
 import { getMeta } from '../../../storage/database/meta'
-import { answer } from '../../../storage/database/requests'
 import { getOutboxCounts } from '../../../storage/outbox/outbox'
 import { getProductsInPages } from '../../../storage/reads/pages'
-import { getStoreCount, read } from '../../../storage/reads/queries'
+import { countRecords, getStoreCount } from '../../../storage/reads/queries'
 import { getTablesStoreStats } from '../../../storage/reads/viewerRows'
 import { v3Keys } from '../../../sync/stream/streamKeys'
 
 const COUNTS = [
   ['products', 'products', () => getStoreCount('products')],
-  ['categories', 'categories', () => countKind('categories')],
-  ['suppliers', 'suppliers', () => countKind('suppliers')],
-  ['sales', 'sales', () => countKind('sales')],
+  ['categories', 'categories', () => countRecords('categories')],
+  ['suppliers', 'suppliers', () => countRecords('suppliers')],
+  ['sales', 'sales', () => countRecords('sales')],
   ['inventory', 'inventory', () => countInStock()],
   ['stock_movements', 'stock movements', () => getStoreCount('stock_movements')],
   ['outboxPending', 'outbox', async () => (await getOutboxCounts()).pending],
@@ -39,8 +38,6 @@ export interface OfflineDbVerification {
     networkStatus?: { online: boolean; connectionType: string }
   }
 }
-
-const countKind = async (table: string) => answer((await read('tables')).index('table').count(table))
 
 /** Stock has no records of its own: it stands on the products. */
 const countInStock = async () => (await getProductsInPages<Product>()).filter(one => stockOf(one) > 0).length
