@@ -25,8 +25,6 @@ export function PosCustomerCard({ till, customer }: { till: Till; customer: Bill
   function openAccount() {
     if (!till.getState().rights.hasPermission('customers', 'view'))
       return showTillFault('No permission to open Customers')
-    // There he may pay, and the next goods are another customer's.
-    changeBill(till, bill => (bill.lines.length > 0 ? bill : { ...bill, customer: null }))
     pushPage('customers')
     emitAppEvent('navigateToPage', { page: 'customers', openCustomerAccount: { ...customer, ...account } })
   }
