@@ -196,10 +196,9 @@ for (const hasNetwork of [true, false])
     await till.press(/Nimal.*Due Rs/)
 
     async function atHisAccount() {
-      // Cash, saved twice in a hurry.
+      // Cash into the drawer, saved twice in a hurry.
       await till.press('Add Payment')
       await typeInto(field('Amount *'), '250')
-      await till.press(/^Current/)
       await button('Record Payment').evaluate((save: HTMLElement) => [save.click(), save.click()])
       await expect(page.getByRole('dialog')).toBeHidden()
       await expect(account).toContainText(figures('Balance due', 750))

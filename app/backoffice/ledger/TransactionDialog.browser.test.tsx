@@ -193,6 +193,34 @@ test('the photo of many payments is uploaded first, and when that fails nothing 
   )
 })
 
+test.each([true, false])(
+  'cash that a customer pays lies in the open register, as at the till: %s',
+  async isThere => {
+    const register = {
+      register_number: 'REG-1',
+      status: 'open',
+      cashier_id: 7,
+      opened_at: new Date().toISOString(),
+    }
+    await fill({ tables: [row('cash_registers', 1, register)] })
+    const { closed } = open({ lockedCustomer: { id: 1, customer_name: 'Nimal' } })
+    await field('Amount *').fill('250')
+    const into = page.getByRole('checkbox', { name: 'Into the open register REG-1' })
+    await expect.element(into).toBeChecked()
+    if (!isThere) {
+      await into.click()
+      await button(/^Drawer/).click()
+    }
+    await button('Record Payment').click()
+    await closed()
+    const paid = { amount: 250, customer_id: 1 }
+    expect(await listRecords('customer_payments')).toMatchObject(
+      isThere ? [{ ...paid, cash_register_id: 'REG-1' }] : [],
+    )
+    expect(await listRecords('transactions')).toMatchObject(isThere ? [] : [{ ...paid, to_account_id: 1 }])
+  },
+)
+
 test('a cheque that was read in part opens where it has to be completed, and is stored with its photo', async () => {
   const read = { bank_name: 'HNB', cheque_number: '004512', cheque_date: '2026-06-30', amount_lkr: '1500.50' }
   server.routes['customers/cheque-scan'] = () => ({

@@ -6,6 +6,7 @@ import type { ChequeScanIntent } from '../../data/banks/scanCheques'
 import { listLocalAccounts } from '../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { listRecords } from '../../data/records/listRecords'
+import { getCurrentSession } from '../../data/registers/currentSession'
 import { lsColon } from '../../foundation/slot'
 import { takeForWindow } from '../../foundation/takeForWindow'
 import { useLive } from '../../storage/live/useLive'
@@ -28,15 +29,16 @@ interface TransactionDialogProps {
 }
 
 async function readSurroundings(openedIn: Promise<UserContext>) {
-  const [shop, accounts, suppliers, profiles] = await Promise.all([
+  const [shop, accounts, suppliers, profiles, register] = await Promise.all([
     openedIn,
     listLocalAccounts().catch(() => []),
     listRecords('suppliers').catch(() => []),
     listRecords('bank_account_profiles').catch(() => []),
+    getCurrentSession().catch(() => null),
   ])
   // Old records may have no name.
   suppliers.sort((a, b) => (a.supplier_name ?? '').localeCompare(b.supplier_name ?? ''))
-  return { shop, accounts, suppliers, profiles }
+  return { shop, accounts, suppliers, profiles, register }
 }
 
 /** Two windows that went on with one draft would both book it. The others begin with nothing. Null until it is known. */
@@ -57,7 +59,7 @@ export function TransactionDialog({ onClose, ...given }: TransactionDialogProps)
   // Nothing of it may be booked in a branch to which another window has gone since.
   const [openedIn] = useState(getCurrentUserContext)
   const hasDraft = useDraftOfDevice()
-  const { data } = useLive(['accounts', 'suppliers', 'bank_account_profiles'], () =>
+  const { data } = useLive(['accounts', 'suppliers', 'bank_account_profiles', 'cash_registers'], () =>
     readSurroundings(openedIn),
   )
   const banks = useBanks()

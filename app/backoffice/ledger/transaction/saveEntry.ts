@@ -7,6 +7,7 @@ import { nowIsoUtc } from '../../../../common/time/time'
 import type { UserContext } from '../../../auth/scope'
 import { savePayingAccount } from '../../../data/banks/bankAccounts'
 import { rememberPayingHolder } from '../../../data/banks/bankChoices'
+import { createCustomerPayment, updateCustomerPayment } from '../../../data/customers/customerPayments'
 import { parseAttachmentList } from '../../../data/ledger/attachments'
 import { addNoteToHistory } from '../../../data/ledger/notes'
 import {
@@ -18,7 +19,7 @@ import {
 } from '../../../data/ledger/transactions'
 import { uploadPicture } from '../../../foundation/pictures/uploadPicture'
 import { listParts } from './entry/division'
-import { type Entry, needsBankAccount, type Surroundings } from './entry/entry'
+import { type Entry, goesIntoRegister, needsBankAccount, type Surroundings } from './entry/entry'
 import { bankChoiceOf, findSupplier } from './entry/savedBanks'
 import { changesTo, toTransactions } from './entry/toTransactions'
 
@@ -46,6 +47,7 @@ export async function photosToStore(entry: Entry): Promise<Entry['photos'] | nul
 export async function saveEntry(entry: Entry, around: Workplace, formId: string): Promise<void> {
   const { business_id, branch_id, user_id } = around.shop
   if (!user_id) throw new Refusal('User session missing. Please login again.')
+  if (goesIntoRegister(entry, around)) return takeIntoRegister(entry, around)
   const records = toTransactions(entry, around, nowIsoUtc())
   if (around.edited) await saveEdit(around.edited, records[0] ?? {})
   else
@@ -58,6 +60,22 @@ export async function saveEntry(entry: Entry, around: Workplace, formId: string)
   await keepForNextTime(entry, around).catch(error =>
     console.warn('The bank account could not be saved:', error),
   )
+}
+
+/** As the till does it. */
+async function takeIntoRegister(
+  { values, photos }: Entry,
+  { lockedCustomer = {} }: Workplace,
+): Promise<void> {
+  const { amount, date: payment_date, notes } = values
+  const { local_id, duplicate } = await createCustomerPayment({
+    ...{ customer_id: lockedCustomer, amount: amount ?? 0, payment_date, notes },
+    ...{ payment_method: 'Cash', link_register: true },
+  })
+  if (duplicate) throw new Refusal('This payment was recorded a moment ago, and not again.')
+  const pictures = photos.map(url => ({ url, uploaded_at: nowIsoUtc() }))
+  if (photos.length > 0) await updateCustomerPayment({ local_id }, { pictures })
+  addNoteToHistory(notes)
 }
 
 async function saveEdit(opened: LedgerTransaction, { pictures, ...edited }: TransactionFields) {

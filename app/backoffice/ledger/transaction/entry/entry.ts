@@ -5,6 +5,7 @@ import type { LedgerAccount } from '../../../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../../../data/ledger/transactions'
 import { type Identified, isLinked } from '../../../../data/records/links'
 import type { RecordOf } from '../../../../data/records/listRecords'
+import type { RegisterSession } from '../../../../data/registers/session'
 import type { ByPart, GapPreset } from './schedule'
 
 export type Supplier = RecordOf<'suppliers'>
@@ -89,6 +90,8 @@ export interface Entry {
   /** What a large amount has replaced; null once that amount was left. */
   whileSmall: Pick<Values, 'payment_method' | 'status' | 'cheque_print_status'> | null
   showsMore: boolean
+  /** A customer's cash was taken elsewhere than at the open register. */
+  skipsRegister: boolean
   /** The key of a saved bank account, `NEW_BANK`, or empty. */
   savedBank: string
   /** New ones, embedded. */
@@ -105,6 +108,8 @@ export interface Surroundings {
   lockedSupplier?: Supplier
   lockedCustomer?: Customer
   edited?: LedgerTransaction
+  /** That of whoever opened the dialog, while it is open. */
+  register?: RegisterSession | null
 }
 
 /**
@@ -144,6 +149,17 @@ export function mayDivide(entry: Entry): boolean {
 }
 
 export const isDivided = (entry: Entry) => entry.division.isOn && entry.isTypePicked && mayDivide(entry)
+
+/** A customer pays here and now, as he does at the till. */
+export const mayGoIntoRegister = (entry: Entry, { register }: Surroundings) =>
+  Boolean(register) &&
+  entry.mode === 'customer' &&
+  entry.values.payment_method === 'Cash' &&
+  entry.values.date === entry.today &&
+  !(entry.scan || isDivided(entry))
+
+export const goesIntoRegister = (entry: Entry, around: Surroundings) =>
+  !entry.skipsRegister && mayGoIntoRegister(entry, around)
 
 export const isCustomerCheque = (entry: Entry) =>
   isFromCustomer(entry) && (isReviewing(entry) || entry.values.payment_method === 'Check')

@@ -5,6 +5,7 @@ import { isPartCount, listParts } from './division'
 import {
   type ChequeReviewRow,
   type Entry,
+  goesIntoRegister,
   isCustomerCheque,
   isDivided,
   isFromCustomer,
@@ -125,7 +126,11 @@ function checkParties(entry: Entry, around: Surroundings): Check[] {
       'from_account_id',
       NO_FROM[type] ?? 'From account is required',
     ],
-    [needsToAccount(type) && isMissing('to_account_id'), 'to_account_id', NO_FROM[type] ?? noTo],
+    [
+      needsToAccount(type) && isMissing('to_account_id') && !goesIntoRegister(entry, around),
+      'to_account_id',
+      NO_FROM[type] ?? noTo,
+    ],
     [
       type === 'Transfer' && from !== '' && from === to,
       'to_account_id',

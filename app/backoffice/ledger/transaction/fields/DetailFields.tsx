@@ -4,8 +4,6 @@ import {
   TRANSACTION_TYPES,
 } from '../../../../../common/ledger/vocabulary'
 import { formatRupeesCompact } from '../../../../../common/money'
-import { getCurrentSession } from '../../../../data/registers/currentSession'
-import { useLive } from '../../../../storage/live/useLive'
 import { ChipSelect } from '../../../../ui/controls/ChipSelect'
 import { ToggleRow } from '../../../../ui/controls/ToggleRow'
 import { DateField } from '../../../../ui/form/DateField'
@@ -20,9 +18,6 @@ export const NO_SUCH_DAY =
 
 const CHEQUE_HINT = `Amount ${formatRupeesCompact(CHEQUE_AMOUNT_THRESHOLD)} or more switches to Cheque and Pending (unless you choose another method).`
 
-const BESIDE_DRAWER =
-  'This goes into the account below, not into your open register: its count would hold too much. To take it there, type the amount at the till and press Cash.'
-
 /** What kind of transaction it is, when, how much and how it is paid. */
 export function DetailFields({ form }: { form: EntryForm }) {
   const { entry, act } = form
@@ -30,8 +25,6 @@ export function DetailFields({ form }: { form: EntryForm }) {
   const choose = (choices: Partial<DivisionChoices>) => act({ do: 'divide', step: { do: 'choose', choices } })
   const isInParts = isDivided(entry)
   const isLarge = (values.amount ?? 0) >= CHEQUE_AMOUNT_THRESHOLD && !entry.scan && !form.around.edited
-  const { data: register } = useLive(['cash_registers'], getCurrentSession)
-  const isBesideDrawer = mode === 'customer' && register && values.payment_method === 'Cash'
   const scheduleLabel = division.anchorEnd ? 'End date *' : 'Starting date *'
 
   return (
@@ -66,7 +59,7 @@ export function DetailFields({ form }: { form: EntryForm }) {
             className="col-span-full"
             options={optionsWithIcons(PAYMENT_METHODS)}
             value={values.payment_method}
-            help={isLarge ? CHEQUE_HINT : isBesideDrawer ? BESIDE_DRAWER : undefined}
+            help={isLarge ? CHEQUE_HINT : undefined}
             onChange={method => act({ do: 'chooseMethod', method })}
           />
         </>

@@ -3,17 +3,30 @@ import { keyOf } from '../../../../data/records/links'
 import { getDueDays } from '../../../../data/suppliers/supplierAccount'
 import { ChipSelect } from '../../../../ui/controls/ChipSelect'
 import { Combobox } from '../../../../ui/controls/Combobox'
+import { ToggleRow } from '../../../../ui/controls/ToggleRow'
 import { FormSection } from '../../../../ui/form/FormSection'
 import { TextField } from '../../../../ui/form/TextField'
+import { goesIntoRegister, mayGoIntoRegister } from '../entry/entry'
 import type { EntryForm } from '../useEntry'
 
 /** Where the money comes from, and who gets it. */
 export function PartyFields({ form }: { form: EntryForm }) {
-  const { type } = form.entry.values
+  const { entry, around, act } = form
+  const { type } = entry.values
+  const isIntoRegister = goesIntoRegister(entry, around)
   return (
     <FormSection title="Accounts & recipient">
       {needsFromAccount(type) && <AccountField form={form} name="from_account_id" label="From account *" />}
-      {needsToAccount(type) && <AccountField form={form} name="to_account_id" label="To account *" />}
+      {mayGoIntoRegister(entry, around) && (
+        <ToggleRow
+          label={`Into the open register ${around.register?.register_number ?? ''}`}
+          checked={isIntoRegister}
+          onChange={isOn => act({ do: 'set', to: { skipsRegister: !isOn } })}
+        />
+      )}
+      {needsToAccount(type) && !isIntoRegister && (
+        <AccountField form={form} name="to_account_id" label="To account *" />
+      )}
       {type === 'Payment' && <SupplierField form={form} />}
     </FormSection>
   )
