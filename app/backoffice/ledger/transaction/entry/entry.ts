@@ -156,6 +156,7 @@ export const mayGoIntoRegister = (entry: Entry, { register }: Surroundings) =>
   entry.mode === 'customer' &&
   entry.values.payment_method === 'Cash' &&
   entry.values.date === entry.today &&
+  entry.values.status === 'Completed' &&
   !(entry.scan || isDivided(entry))
 
 export const goesIntoRegister = (entry: Entry, around: Surroundings) =>
