@@ -9,7 +9,9 @@ import type { Scope } from '../accounts/scope'
 import type { Session } from '../accounts/sessions'
 import { requireRankOver } from '../accounts/staffRules'
 import type { Queries } from '../database/database'
+import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
+import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
 import { listPrinterOwners } from './printers'
 import { realtimeSocket } from './realtimeSocket'
@@ -26,13 +28,18 @@ const login = z.object({
 })
 type Login = z.infer<typeof login>
 
+/** For each address: a whole shop's devices ask every minute or so. */
+const ACCESS_PER_MINUTE = 1200
+
 /** Who is online in a branch, and who may not sign in on which device. */
 export async function presenceRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
   await app.register(realtimeSocket, ground)
 
+  const mayAsk = limitAddresses(app, ACCESS_PER_MINUTE)
   // Public, because a block ends the session, and its device still has to learn why.
   app.get('/api/v1/sync/device-access', { config: { public: true } }, async request => {
+    if (!mayAsk(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
     const { client_device_id } = z.object({ client_device_id: deviceId.min(1) }).parse(request.query)
     const session = await askedBy(ground, request)
     if (session) return { blocked: await bindDevice(database, session, client_device_id) }

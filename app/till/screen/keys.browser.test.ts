@@ -139,10 +139,12 @@ test('what was left in the bar is no part of the next code', async () => {
   scan('6')
   await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe('4796555555556')
 
-  // Nor of a new article's, however soon it comes.
-  await typeByHand('5')
-  scan('4796555555557')
-  await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe('4796555555557')
+  // Nor of a new article's or a token's, however soon it comes.
+  for (const code of ['4796555555557', 'EXCH-260102-0013']) {
+    await typeByHand('5')
+    scan(code)
+    await expect.poll(() => missed.at(-1), { timeout: 10_000 }).toBe(code)
+  }
 
   // Nor of one that comes as slowly as a hand types.
   await typeByHand('5')

@@ -104,7 +104,8 @@ export function listenToKeys(till: Till): () => void {
     if (scanned) {
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
       const isPart = hasBeginning(burst) && !isGoodsCode(scanned)
-      const unknown = isBarCode(scanned) && !isBarCode(burst) ? scanned : burst
+      const standsAlone = [isBarCode, hasBeginning].some(is => is(scanned) && !is(burst))
+      const unknown = standsAlone ? scanned : burst
       const code = isPart ? burst : ([typed, scanned].find(isKnown) ?? unknown)
       return isKnown(code) || isWhole(code, typed) ? code : typed
     }
