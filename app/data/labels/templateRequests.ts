@@ -4,6 +4,7 @@ import type {
   BarcodeTemplateV2,
   SavedTemplate,
 } from '../../../common/labels/template'
+import { soundTemplate } from '../../../common/labels/templateFields'
 import { Refusal } from '../../../common/refusal'
 import { callServer, readSessionToken, type ServerCall } from '../../foundation/api'
 
@@ -33,7 +34,7 @@ export async function barcodeTemplateRequest<T>(path: string, call: ServerCall =
 
 export async function fetchTemplates(): Promise<SavedTemplate[]> {
   const listed = await barcodeTemplateRequest<SavedTemplate[]>('')
-  return Array.isArray(listed) ? listed : []
+  return Array.isArray(listed) ? listed.map(soundTemplate) : []
 }
 
 /** A picture that lies on the server need not travel inside the template. */
