@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor } from '../database/askers'
-import { limitAddresses, networkOf } from '../http/addressLimit'
+import { askersOf, limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
@@ -65,10 +65,6 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   })
   app.addHook('preHandler', (request, _reply, done) => askFor(askersOf(request), done))
 }
-
-/** Who shares the database with all others. An owner may have many businesses, and a business many people. */
-export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>) =>
-  session ? [`person ${session.person.id}`, `business ${session.businessId}`] : [networkOf(ip)]
 
 export function requireSession(request: FastifyRequest): Session {
   if (request.session) return request.session

@@ -85,6 +85,12 @@ export function oneByOne(): <Result>(
 /** As people know it: a server that listens on both protocols hears from 127.0.0.1 as ::ffff:127.0.0.1. */
 export const addressOf = ({ ip }: FastifyRequest) => ip.replace(/^::ffff:(?=[\d.]+$)/i, '')
 
+/** Who shares the server with all others. An owner may have many businesses, and a business many people. */
+export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>): string[] =>
+  session
+    ? [`person ${session.person.id}`, `business ${session.businessId ?? `of ${session.person.id}`}`]
+    : [networkOf(ip)]
+
 /** Every home has countless IPv6 addresses, which share their first half. */
 export function networkOf(ip: string): string {
   if (!ip.includes(':') || ip.includes('.')) return ip

@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { limitPerMinute, networkOf } from './addressLimit'
+import { askersOf, limitPerMinute, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
 const PARTS_OF_A_SENDER = 4_000_000
@@ -22,15 +22,13 @@ export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute
 export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer) => boolean {
   const maySender = limitPerMinute(app, PARTS_OF_A_SENDER)
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
-  return ({ session, ip }, text = NOTHING) => {
+  return (sender, text = NOTHING) => {
+    const network = networkOf(sender.ip)
     const parts = Math.max(partsOf(text), text.length / BYTES_PER_PART)
-    if (!session)
-      return mayNetwork(networkOf(ip), parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
-    // An owner has as many businesses as he likes, and each as many people.
-    const { businessId, person } = session
-    const senders = [`person ${person.id}`, `business ${businessId ?? `of ${person.id}`}`, networkOf(ip)]
+    if (!sender.session)
+      return mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
     const kind = parts > PARTS_OF_SALES ? 'bulk of' : 'sales of'
-    return senders.map(sender => maySender(`${kind} ${sender}`, parts)).every(Boolean)
+    return [...askersOf(sender), network].map(who => maySender(`${kind} ${who}`, parts)).every(Boolean)
   }
 }
 
