@@ -1,21 +1,21 @@
 import { useEffect, useState } from 'react'
+import type { Product } from '../../../data/products/product'
 import { runInSlices } from '../../../storage/database/pacing'
 import { useCatalogue } from '../catalogueState'
 import { areSame } from './listProducts'
 
-type Products = NonNullable<ReturnType<typeof useSummed>>
-const useSummed = () => useCatalogue(state => state.summed)
+const NO_NAMES: ReadonlyMap<string, string> = new Map()
 
 /**
  * Gives a hook for what is worked out from the products that the page sums up, without holding up the page. It is kept
  * between visits, so that it stands with the first frame. Null until it is known.
  */
 export function productSums<Sums extends object>(
-  sumUp: (products: Products, names: ReadonlyMap<string, string>) => Generator<undefined, Sums>,
+  sumUp: (products: readonly Product[], names: ReadonlyMap<string, string>) => Generator<undefined, Sums>,
 ) {
   const known = new WeakMap<object, { of: unknown[]; sums: Sums }>()
-  return (names: ReadonlyMap<string, string>): Sums | null => {
-    const products = useSummed()
+  return (names = NO_NAMES): Sums | null => {
+    const products = useCatalogue(state => state.summed)
     const stockChanges = useCatalogue(state => state.stockChanges)
     const [sums, setSums] = useState(products && (known.get(products)?.sums ?? null))
     useEffect(() => {

@@ -65,12 +65,14 @@ export async function saveEntry(entry: Entry, around: Workplace, formId: string)
 /** As the till does it. */
 async function takeIntoRegister(
   { values, photos }: Entry,
-  { lockedCustomer = {} }: Workplace,
+  { shop, lockedCustomer = {} }: Workplace,
 ): Promise<void> {
   const { amount, date: payment_date, notes } = values
   const { local_id, duplicate } = await createCustomerPayment({
     ...{ customer_id: lockedCustomer, amount: amount ?? 0, payment_date, notes },
     ...{ payment_method: 'Cash', link_register: true },
+    // Another window may have gone to another branch since.
+    _scope: { ...shop, id: shop.user_id },
   })
   if (duplicate) throw new Refusal('This payment was recorded a moment ago, and not again.')
   const pictures = photos.map(url => ({ url, uploaded_at: nowIsoUtc() }))

@@ -37,7 +37,7 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
   useEffect(() => endSupplierTrade, [])
   const names = useCatalogue(state => state.names.supplierById)
   const filterLabel = useScreen(state => summaryFilterLabel(state.filters))
-  const suppliers = useSupplierStock(names)
+  const suppliers = useSupplierStock()
   const rows = useMemo(
     () => buildSupplierReportRows(suppliers ?? new Map(), trades ?? new Map(), names),
     [suppliers, trades, names],

@@ -46,7 +46,7 @@ test('goods count for the supplier that they name, else for that of their produc
     products,
   )
   const names = new Map([['offline', 'Tea House']])
-  const suppliers = await runInSlices(sumStockInSteps(products, names))
+  const suppliers = await runInSlices(sumStockInSteps(products))
   expect(buildSupplierReportRows(suppliers, trades, names)).toMatchObject([
     {
       name: 'Acme',

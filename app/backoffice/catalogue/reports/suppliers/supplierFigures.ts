@@ -26,14 +26,13 @@ interface Listed {
 /** What is in stock now, by supplier. Pauses now and then, so that a screen can draw in between. */
 export function* sumStockInSteps(
   products: readonly Product[],
-  names: ReadonlyMap<string, string>,
 ): Generator<undefined, ReadonlyMap<string, Listed>> {
   const suppliers = new Map<string, Listed>()
   let counted = 0
   for (const product of products) {
     const [key, quantity] = [supplierKeyOf(product), stockOf(product)]
     const supplier = suppliers.get(key) ?? {
-      name: names.get(key) ?? '',
+      name: '',
       stock: { quantity: 0, cost: 0, sale: 0 },
     }
     suppliers.set(key, supplier)
@@ -60,7 +59,7 @@ export function buildSupplierReportRows(
   return [...new Set([...suppliers.keys(), ...traded.map(([key]) => key)])]
     .map(key => {
       const listed = suppliers.get(key)
-      const known = key === NO_SUPPLIER ? 'No supplier' : listed?.name || names.get(key)
+      const known = key === NO_SUPPLIER ? 'No supplier' : names.get(key) || listed?.name
       return {
         key,
         name: known || `Supplier #${key}`,
