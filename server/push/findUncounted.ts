@@ -3,20 +3,25 @@ import type { ShopRecord } from '../../common/records/kinds'
 import { plainText } from '../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
-import { countedMs, DAY_MS, isClosed, madeMs } from '../records/effects/closeFigures'
+import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../records/effects/closeFigures'
 import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
-import { COLUMNS, type Row, type Span, type Strays, withCash } from './findStray'
+import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
+
+const IN_NO_COUNT = 'Money in no count'
 
 /** Cash that the count of its drawer has not held, by drawer. */
 export async function findUncounted(queries: Queries, span: Span): Promise<Strays[]> {
   const found: Strays[] = []
   for (const drawer of await findClosed(queries, span)) {
-    const strays = await findUncountedIn(queries, drawer, span)
-    if (!strays?.taken.length) continue
+    const strays = [
+      await findUncountedIn(queries, drawer, span),
+      await findChangedIn(queries, drawer, span),
+    ].filter(one => one?.taken.length)
+    if (strays.length === 0) continue
     const switches = await readBranchSwitches(queries, drawer.business_id, Number(drawer.branch_id))
     // There nobody counts.
-    if (!switches.skip_cash_registry) found.push(strays)
+    if (!switches.skip_cash_registry) found.push(...strays.filter(one => !!one))
   }
   return found
 }
@@ -73,9 +78,48 @@ async function findUncountedIn(
   // A count that lacks a little of them has held them.
   const isHeld = lackingCents * 2 < lateCents
   return {
-    title: 'Money in no count',
+    title: IN_NO_COUNT,
     drawer: String(drawer.register_number),
     taken: isHeld ? since : [...since, ...late],
     mostCents: isHeld ? sinceCents : sinceCents + lackingCents,
+  }
+}
+
+/**
+ * What an expense that was lowered after the count has given back to the drawer, and a payment that was raised has brought:
+ * nobody counted that. A sum that was mistyped before it was there, as an excess.
+ */
+async function findChangedIn(
+  queries: Queries,
+  drawer: ShopRecord,
+  [businessId, afterNo, untilNo]: Span,
+): Promise<Strays | undefined> {
+  const closedNo = Number(drawer.closed_no ?? 0)
+  if (closedNo > untilNo || readCents(drawer.cash_after_close) <= 0) return undefined
+  const rows = await queries.query<RecordRow & { kind: 'expenses' | 'customer_payments' }>(
+    `select * from records
+      where business_id = $1 and branch_id = $2 and kind in ('expenses', 'customer_payments')
+        and lower(data->>'cash_register_id') = $3 and created_at >= $4
+        and (data ? 'earlier_sums' or deleted_at is not null) and change_no > $5 and change_no <= $6
+      order by id`,
+    [
+      ...[businessId, drawer.branch_id, plainText(drawer.register_number)],
+      ...[new Date(getApiDateTimeMs(drawer.opened_at) - DAY_MS), closedNo > afterNo ? 0 : afterNo, untilNo],
+    ],
+  )
+  const taken = rows.flatMap((row): Stray[] => {
+    const { kind } = row
+    const record: ShopRecord = { ...toRecord(row), kind }
+    const { cents, by } = changedSinceCount(drawer, kind, record)
+    return cents > 0 ? [{ ...record, cents, sent_by: by, deleted_by: null }] : []
+  })
+  const mostCents = sumOf(taken, ({ cents }) => cents) - Math.max(0, readCents(drawer.difference))
+  if (mostCents <= 0) return undefined
+  return {
+    title: IN_NO_COUNT,
+    drawer: String(drawer.register_number),
+    done: 'changed after it',
+    taken,
+    mostCents,
   }
 }

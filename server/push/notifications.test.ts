@@ -423,6 +423,31 @@ test('cash that no count has held is told once, and what an offline till sold be
   expect(await toldOf()).toEqual([])
 })
 
+test('an expense that was raised for the count and lowered after it is told, a mistyped one is not', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  const change = (entity: string, local_id: string, data: Record<string, unknown>) =>
+    push([{ entity, action: 'update', local_id, data }], { by })
+  await passEvening()
+  for (const [number, closing_cash] of Object.entries({ 'REG-1': 93_000, 'REG-2': 99_300 })) {
+    const drawer = { register_number: number, opened_at: daysFromNow(-0.5), opening_balance: 100_000 }
+    const tea = { cash_register_id: number, payment_method: 'cash', description: 'tea', amount: 50 }
+    await push([
+      { ...create('cash_register', drawer), local_id: number },
+      { ...create('expense', tea), local_id: `tea ${number}` },
+    ])
+    await change('expense', `tea ${number}`, { amount: 7000 })
+    await change('cash_register', number, { status: 'closed', closed_at: daysFromNow(0), closing_cash })
+    await change('expense', `tea ${number}`, { amount: 700 })
+  }
+  for (const _ of [1, 2]) await passEvening()
+  const told = phone.messages.filter(({ title }) => title === 'Money in no count · shop main branch')
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 6,300 · REG-1 · changed after it by ${by.person.username} · Expense tea`,
+  ])
+})
+
 test('what no list of these days shows, and credit that nobody owes a day later, is told once', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')

@@ -19,7 +19,9 @@ import { findUnsold } from './findUnsold'
 const isOfOffice = ({ kind, deleted_by, is_recovered, names_no_register }: Stray) =>
   deleted_by || (names_no_register && (is_recovered || kind === 'customer_payments'))
 
-function nameOf({ kind, sale_number, register_number, customer_name, product_name }: Stray): string {
+function nameOf({ kind, ...stray }: Stray): string {
+  const { sale_number, register_number, customer_name, product_name, description, category } = stray
+  if (kind === 'expenses') return `Expense ${firstText(description, category)}`
   if (kind === 'customers' || kind === 'products') return firstText(customer_name, product_name)
   if (kind === 'sales') return `Bill ${sale_number}`
   return kind === 'cash_registers'

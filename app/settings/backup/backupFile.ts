@@ -123,6 +123,9 @@ function parseJson(text: string): unknown {
 
 export async function readOfflineBackup(file: Blob, steps?: BackupSteps): Promise<ChosenBackup> {
   const outbox: unknown[] = []
-  for await (const [store, rows] of rowsIn(file, steps)) if (store === 'outbox') outbox.push(...rows)
+  for await (const [store, rows] of rowsIn(file, steps)) {
+    if (store === 'outbox') outbox.push(...rows)
+    await yieldToMain()
+  }
   return { file, outbox }
 }

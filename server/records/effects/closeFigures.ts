@@ -52,15 +52,21 @@ function editedMs({ original_bill_data }: ShopRecord): number {
 }
 const deletedMs = ({ deleted_at, delete_made_at }: ShopRecord) =>
   getApiDateTimeMs(deleted_at && (delete_made_at ?? deleted_at))
-const earlierSums = ({ earlier_sums }: ShopRecord) => readStoredList<{ until: string }>(earlier_sums)
+const earlierSums = ({ earlier_sums }: ShopRecord) =>
+  readStoredList<{ until: string; changed_by?: number }>(earlier_sums)
 
 /** What an expense or a payment keeps for the counts before a change of its money, which held what it said until then. */
-export function keptForCounts(record: ShopRecord, { deleted_at, first_sum }: Fields, until: string): Fields {
+export function keptForCounts(
+  record: ShopRecord,
+  { deleted_at, first_sum }: Fields,
+  until: string,
+  changed_by: number,
+): Fields {
   if (deleted_at) return { delete_made_at: until }
   if (!first_sum) return {}
   const { amount, payment_method = null } = record
   const earlier = earlierSums(record).filter(sum => getApiDateTimeMs(sum.until) < getApiDateTimeMs(until))
-  return { earlier_sums: [...earlier, { until, amount, payment_method }] }
+  return { earlier_sums: [...earlier, { until, amount, payment_method, changed_by }] }
 }
 
 type Taken = Record<'sales' | 'customerPayments' | 'expenses', ShopRecord[]>
@@ -102,6 +108,23 @@ function asCounted(row: ShopRecord, timeMs: number): ShopRecord {
     isEdited && row.original_bill_data,
   )
   return { ...row, total_amount, payment_method, ...earlier, deleted_at: isDeleted ? null : row.deleted_at }
+}
+
+const NOTHING: Taken = { sales: [], customerPayments: [], expenses: [] }
+
+/** What an expense or a payment has brought into a closed drawer by being changed since its count, and by whom. */
+export function changedSinceCount(
+  drawer: ShopRecord,
+  kind: 'expenses' | 'customer_payments',
+  record: ShopRecord,
+): { cents: number; by?: unknown } {
+  const countMs = countedMs(drawer)
+  if (madeMs(record) > countMs) return { cents: 0 }
+  const taken = { ...NOTHING, [kind === 'expenses' ? 'expenses' : 'customerPayments']: [record] }
+  const cashOf = (rows: Taken) =>
+    readCents(summarizeRegister({ register_number: String(drawer.register_number) }, rows).expectedBalance)
+  const by = record.deleted_by ?? earlierSums(record).at(-1)?.changed_by
+  return { cents: cashOf(taken) - cashOf(takenBy(countMs, taken)), by }
 }
 
 /** One sum alone may come about by a sale and its refund, too. */

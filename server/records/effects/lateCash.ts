@@ -1,3 +1,4 @@
+import { readCents } from '../../../common/money'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { mergeCashEntries, movedMs, newEntries } from '../../../common/register/registerCash'
 import { extractRegisterNumber } from '../../../common/register/registers'
@@ -54,7 +55,8 @@ export async function expectLateCash(
 /** Deleted, it is in no list any more, and its cash is not looked for: its drawer says for good what there was. */
 export async function listDeleted(records: RecordWriter, kind: Kind, entry: ShopRecord, personId: number) {
   if (kind !== 'customer_payments' && kind !== 'expenses') return
-  const { amount, payment_method } = { ...entry, ...Object(entry.first_sum) }
+  const first = Object(entry.first_sum)
+  const { amount, payment_method } = readCents(first.amount) > readCents(entry.amount) ? first : entry
   const deleted = {
     ...{ local_id: `deleted-${entry.id}`, amount, method: payment_method },
     reason: kind === 'expenses' ? entry.category : `Payment of ${entry.customer_name || 'a customer'}`,

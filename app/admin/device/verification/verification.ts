@@ -1,13 +1,12 @@
 import { stockOf } from '../../../../common/products/summary'
 import { authService } from '../../../auth/authService'
 import type { SessionUser } from '../../../auth/types'
-import type { Product } from '../../../data/products/product'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { getIndexedDBFactory } from '../../../foundation/indexedDb'
 import { openOfflineDB } from '../../../storage/database/connection'
 import { getMeta } from '../../../storage/database/meta'
 import { getOutboxCounts } from '../../../storage/outbox/outbox'
-import { getProductsInPages } from '../../../storage/reads/pages'
+import { recordsInPages } from '../../../storage/reads/pages'
 import { countRecords, getStoreCount } from '../../../storage/reads/queries'
 import { getTablesStoreStats } from '../../../storage/reads/viewerRows'
 import { v3Keys } from '../../../sync/stream/streamKeys'
@@ -40,7 +39,11 @@ export interface OfflineDbVerification {
 }
 
 /** Stock has no records of its own: it stands on the products. */
-const countInStock = async () => (await getProductsInPages<Product>()).filter(one => stockOf(one) > 0).length
+async function countInStock(): Promise<number> {
+  let count = 0
+  for await (const page of recordsInPages('products')) count += page.filter(one => stockOf(one) > 0).length
+  return count
+}
 
 /** Whether this device's database is fit to sell from. Never fails: the result says what went wrong. */
 async function runOfflineDbVerification(): Promise<OfflineDbVerification> {

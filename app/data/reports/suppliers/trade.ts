@@ -32,9 +32,18 @@ interface SoldOnBill {
   profit: number
 }
 
-export interface Trade {
-  added: { quantity: number; cost: number; count: number; lines: StockInLine[] }
-  sold: { quantity: number; value: number; profit: number; count: number; lines: SoldOnBill[] }
+export interface TradeSums {
+  added: { quantity: number; cost: number; count: number }
+  sold: { quantity: number; value: number; profit: number; count: number }
+}
+
+export interface TradeLines {
+  added: StockInLine[]
+  sold: SoldOnBill[]
+}
+
+interface Trade extends TradeSums {
+  lines: TradeLines
 }
 
 export interface History {
@@ -45,8 +54,9 @@ export interface History {
 }
 
 export const noTrade = (): Trade => ({
-  added: { quantity: 0, cost: 0, count: 0, lines: [] },
-  sold: { quantity: 0, value: 0, profit: 0, count: 0, lines: [] },
+  added: { quantity: 0, cost: 0, count: 0 },
+  sold: { quantity: 0, value: 0, profit: 0, count: 0 },
+  lines: { added: [], sold: [] },
 })
 
 const isCountableSale = (sale: StoredSale) =>
@@ -98,7 +108,7 @@ export async function sumTrade(
           profit: 0,
         }
         onBill.set(trade, entry)
-        trade.sold.lines.push(entry)
+        trade.lines.sold.push(entry)
         trade.sold.count += Number(isCountedSale(sale))
       }
       for (const sum of [entry, trade.sold]) {
@@ -117,18 +127,18 @@ export async function sumTrade(
     const productName =
       firstText(movement.product_name, productOf(movement)?.product_name, movement.item_code) || 'Item'
     const date = movement.created_at || movement.updated_at
-    const { added } = tradeOf(movement)
+    const { added, lines } = tradeOf(movement)
     added.quantity += quantity
     added.cost += cost
-    added.count = added.lines.push({ date, productName, bill: billOf(movement), quantity, cost, isFree })
+    added.count = lines.added.push({ date, productName, bill: billOf(movement), quantity, cost, isFree })
   }
 
   for await (const portion of sales) for (const one of portion) addSale(one)
   for await (const portion of movements) for (const one of portion) addMovement(one)
 
-  for (const { added, sold } of trades.values()) {
-    added.lines = newest(added.lines)
-    sold.lines = newest(sold.lines)
+  for (const { lines } of trades.values()) {
+    lines.added = newest(lines.added)
+    lines.sold = newest(lines.sold)
   }
   return trades
 }

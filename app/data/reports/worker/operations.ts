@@ -5,8 +5,7 @@ import { type PeriodSource, readItems, readPeriod } from './readPeriod'
 import { readPortions } from './readPortions'
 import { getByIndexRange, readStore } from './readRows'
 import { aggregateSalesReport } from './salesSummary'
-
-import { endSupplierTrade, readBilledProducts, readSupplierTrade } from './supplierTrade'
+import { endSupplierTrade, readBilledProducts, readSupplierLines, readSupplierTrade } from './supplierTrade'
 
 /** Reads and adds up beside the page, so that the till stays fluid over a year of bills. It never writes. */
 
@@ -50,6 +49,7 @@ const operations = {
   getByIndexRange,
   readPortions,
   supplierTrade: readSupplierTrade,
+  supplierLines: readSupplierLines,
   billedProducts: readBilledProducts,
   endSupplierTrade: (_: Nothing) => endSupplierTrade(),
   aggregateSalesReport,

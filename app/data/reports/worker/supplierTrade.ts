@@ -10,7 +10,7 @@ import { movedAtMs } from '../../stock/saleMovements'
 import type { StockMovement } from '../../stock/stockMovement'
 import type { SupplierBill } from '../../suppliers/billNumbers'
 import { buildSupplierBillIndexes, namesBill, resolveMovementBillLabel } from '../../suppliers/billOfMovement'
-import { sumTrade } from '../suppliers/trade'
+import { noTrade, sumTrade, type TradeLines, type TradeSums } from '../suppliers/trade'
 import { readLines } from './readPeriod'
 import { namesOf, type Place, readDays, readRows, readStore } from './readRows'
 
@@ -50,14 +50,27 @@ export async function readBilledProducts(place: Place): Promise<string[]> {
 }
 
 let newest = 0
+let held: ReturnType<typeof sumSupplierTrade> | undefined
 
 /** Nobody waits for the sums any more. */
 export function endSupplierTrade(): void {
   newest += 1
+  held = undefined
+}
+
+/** The lines stay here until somebody opens their supplier: those of hundreds would hold up the page. */
+export async function readSupplierTrade(place: Place): Promise<Map<string, TradeSums>> {
+  held = sumSupplierTrade(place)
+  return new Map([...(await held)].map(([key, { added, sold }]) => [key, { added, sold }]))
+}
+
+/** The newest deliveries and bills behind the sums of one supplier. */
+export async function readSupplierLines({ key }: { key: string }): Promise<TradeLines> {
+  return ((await held)?.get(key) ?? noTrade()).lines
 }
 
 /** What a branch has received and sold since it began, by supplier: years pass through, and only sums are kept. */
-export async function readSupplierTrade(place: Place) {
+async function sumSupplierTrade(place: Place) {
   setCachedBusinessTimeZone({ timezone: place.zone })
   const own = ++newest
   const checkWanted = () => {

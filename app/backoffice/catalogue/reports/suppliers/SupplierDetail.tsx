@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { formatQuantity } from '../../../../../common/money'
 import { formatApiDateTime } from '../../../../../common/time/dateDisplay'
-import type { Trade } from '../../../../data/reports/suppliers/trade'
+import { readSupplierLines } from '../../../../data/reports/readSupplierTrade'
+import { useLive } from '../../../../storage/live/useLive'
 import { Tabs } from '../../../../ui/controls/Tabs'
 import { List, ListRow } from '../../../../ui/lists/List'
-import type { ListForms } from '../../../../ui/lists/ListNotice'
 import { rupees } from './ReportFigures'
 
 const TABS = [
@@ -16,14 +16,15 @@ const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
 const byPlace = (_: unknown, index: number) => index
 
 /** The newest deliveries and bills behind the sums of one supplier. */
-export function SupplierDetail({ trade, forms }: { trade: Trade; forms: Omit<ListForms, 'empty'> }) {
+export function SupplierDetail({ supplierKey }: { supplierKey: string }) {
+  const { data, forms } = useLive([], () => readSupplierLines(supplierKey), supplierKey)
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('purchases')
   return (
     <Tabs label="Supplier report" tabs={TABS} value={tab} onChange={setTab}>
       {tab === 'purchases' ? (
         <List
           {...forms}
-          items={trade.added.lines}
+          items={data?.added ?? []}
           getKey={byPlace}
           empty={{ title: 'No stock-in receipts for this supplier yet.' }}
           renderItem={line => (
@@ -37,7 +38,7 @@ export function SupplierDetail({ trade, forms }: { trade: Trade; forms: Omit<Lis
       ) : (
         <List
           {...forms}
-          items={trade.sold.lines}
+          items={data?.sold ?? []}
           getKey={byPlace}
           empty={{ title: 'No completed sales for this supplier yet.' }}
           renderItem={line => (

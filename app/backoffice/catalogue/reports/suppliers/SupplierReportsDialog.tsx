@@ -33,7 +33,7 @@ const useSupplierStock = productSums(sumStockInSteps)
 export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierReportsDialogProps) {
   // Once for each opening, and when a new device has them all: all sales would else be read again after every bill.
   const areComing = useRecordsComing(true, 'bills') === true
-  const { data: trades, error, forms } = useLive([], readSupplierTrade, areComing)
+  const { data: trades, error } = useLive([], readSupplierTrade, areComing)
   useEffect(() => endSupplierTrade, [])
   const names = useCatalogue(state => state.names.supplierById)
   const filterLabel = useScreen(state => summaryFilterLabel(state.filters))
@@ -109,7 +109,7 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
           }
         >
           <Sums rows={[open]} known={known} isOfOne />
-          <SupplierDetail trade={open} forms={forms} />
+          <SupplierDetail supplierKey={open.key} />
         </Dialog>
       )}
     </Dialog>

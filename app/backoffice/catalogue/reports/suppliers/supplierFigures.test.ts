@@ -51,7 +51,8 @@ test('goods count for the supplier that they name, else for that of their produc
     {
       name: 'Acme',
       stock: { quantity: 5, cost: 200_00, sale: 400_00 },
-      added: { quantity: 10, cost: 250_00, count: 2, lines: [{ isFree: true }, { isFree: false }] },
+      added: { quantity: 10, cost: 250_00, count: 2 },
+      lines: { added: [{ isFree: true }, { isFree: false }] },
       sold: { quantity: 3, value: 300_00, profit: 150_00, count: 2 },
     },
     { name: 'Supplier #9', stock: { quantity: 0 }, sold: { value: 200_00 } },

@@ -3,8 +3,9 @@ import { stockOf, unitCostOf } from '../../../../../common/products/summary'
 import { firstText } from '../../../../../common/text/cleanText'
 import { readNumber } from '../../../../../common/text/numbers'
 import type { Product } from '../../../../data/products/product'
-import { noTrade, type Trade } from '../../../../data/reports/suppliers/trade'
+import { noTrade, type TradeSums } from '../../../../data/reports/suppliers/trade'
 import { NO_SUPPLIER, supplierKeyOf } from '../../../../data/suppliers/supplierKey'
+import { collator } from '../../model/orderProducts'
 
 export interface StockNow {
   quantity: number
@@ -12,7 +13,7 @@ export interface StockNow {
   sale: number
 }
 
-export interface SupplierReportRow extends Trade {
+export interface SupplierReportRow extends TradeSums {
   key: string
   name: string
   stock: StockNow
@@ -50,7 +51,7 @@ export function* sumStockInSteps(
 /** Everybody of whom something is listed, was delivered or was sold; the most profitable first. */
 export function buildSupplierReportRows(
   suppliers: ReadonlyMap<string, Listed>,
-  trades: ReadonlyMap<string, Trade>,
+  trades: ReadonlyMap<string, TradeSums>,
   names: ReadonlyMap<string, string>,
 ): SupplierReportRow[] {
   const traded = [...trades].filter(
@@ -68,6 +69,7 @@ export function buildSupplierReportRows(
       }
     })
     .sort(
-      (a, b) => b.sold.profit - a.sold.profit || b.added.cost - a.added.cost || a.name.localeCompare(b.name),
+      (a, b) =>
+        b.sold.profit - a.sold.profit || b.added.cost - a.added.cost || collator.compare(a.name, b.name),
     )
 }
