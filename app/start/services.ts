@@ -12,6 +12,7 @@ import { keepTillAnnounced } from '../display/pairing/tillCalls'
 import { startSecondScreen } from '../display/window/launcher'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
+import { whenIdle } from '../foundation/whenIdle'
 import { startAddressSync } from '../printing/addresses/book/addressSync'
 import { followPrintedCheques } from '../printing/cheques/afterPrint'
 import { startAutoPrint } from '../printing/labels/jobs/automatic/autoPrint'
@@ -52,6 +53,7 @@ export const services: Service[] = [
   { follows: ['id', 'business_id', 'branch_id'], start: followPrintedCheques },
   { follows: ['id'], start: warmUpWhenIdle },
   { follows: ['id', 'business_id', 'branch_id'], start: warmPendingBarcodeProducts },
+  { follows: ['id', 'business_id', 'branch_id'], start: warmTill },
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoPrint },
   { follows: ['id', 'business_id'], start: startGiftVoucherOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
@@ -63,6 +65,14 @@ export const services: Service[] = [
   { follows: ['id', 'business_id', 'branch_id'], start: startPrinterDetection },
   { follows: ['id', 'business_id', 'branch_id'], start: startRemotePrinting },
 ]
+
+function warmTill() {
+  const warm = async () => {
+    const { catalogue } = await import('../till/catalogue/catalogue')
+    await catalogue.warm()
+  }
+  return whenIdle(() => void warm().catch(() => {}), { atLatestMs: 10_000, otherwiseMs: 3_000 })
+}
 
 function keepBusinessAlerts() {
   if (!supportsBusinessAlerts()) return

@@ -93,9 +93,9 @@ export const catalogue = {
     const known = peekCachedProducts(shop)
     if (index.rows !== known?.rows) {
       unread = index = emptyIndex()
-      wanted = index.rows
       announce()
-      if (known) void follow({ rows: known.rows })
+      if (!known) wanted = index.rows
+      else if (wanted !== known.rows) void follow({ rows: known.rows })
     }
     const stops = [
       onProductsChange(change => void follow(change)),
@@ -105,6 +105,13 @@ export const catalogue = {
     return () => {
       for (const stop of stops) stop()
     }
+  },
+
+  /** Reads them ahead of need: else whoever opens the till and types at once waits for a large shop's. */
+  async warm(): Promise<void> {
+    if (getStreamProgress().phase === 'initial') return
+    const rows = await getCachedProducts()
+    if (wanted !== rows) await follow({ rows })
   },
 
   /** Changes with every change of a product, its stock included. */
