@@ -88,9 +88,9 @@ async function inspect({ warnings, stats, details }: OfflineDbVerification): Pro
     if (!user) return
     const keys = v3Keys(user)
     // The marks of the branch come first. Older versions kept one set for each person.
-    const read = async (key: string, older: string) =>
-      (await getMeta(key, null, { strict: true })) ?? (await getMeta(`sync:${user.id}:${older}`))
-    const mark = await read(keys.initialDone, 'initial_done')
+    const read = async (key: string, older: string, strict = false) =>
+      (await getMeta(key, null, { strict })) ?? (await getMeta(`sync:${user.id}:${older}`))
+    const mark = await read(keys.initialDone, 'initial_done', true)
     details.syncStatus = {
       initialDone: mark === true,
       lastSync: await read(keys.lastPullAt, 'last_sync'),
@@ -113,7 +113,7 @@ async function inspect({ warnings, stats, details }: OfflineDbVerification): Pro
     })
   }
 
-  if (user && !details.syncStatus?.initialDone)
+  if (details.syncStatus?.initialDone === false)
     warnings.push('Initial sync not completed - data may be incomplete')
   else if (user && !hasData(stats))
     warnings.push('Initial sync marked as done but no data found in IndexedDB')

@@ -170,7 +170,12 @@ function Sums({ rows, known, isOfOne, isLoading, lacksStock }: SumsProps) {
 function SupplierRow({ row, known, onOpen }: { row: SupplierReportRow; known: Known; onOpen: () => void }) {
   const { added, sold } = row
   return (
-    <button type="button" className="ui-row" onClick={onOpen}>
+    <button
+      type="button"
+      // Rows out of sight are laid out when they come near: all at once would hold up a cheap device.
+      className="ui-row [contain-intrinsic-size:auto_8rem] [content-visibility:auto]"
+      onClick={onOpen}
+    >
       <span className="grid min-w-0 flex-1 gap-2 py-1">
         <span className="flex min-w-0 items-center gap-2">
           <span className="ui-row__title min-w-0 flex-1">{row.name}</span>
