@@ -5,12 +5,14 @@ import { paymentKeyHeight } from './keyHeight'
 
 /** Of more than these nobody could read the names. */
 const MOST_IN_A_ROW = 4
+/** Where a shop takes so many kinds of money, at least a finger finds its key. */
+const MOST_IN_TWO_ROWS = 20
 
 /** By these variables the payment keys are laid out, and whatever takes their place. */
 export function useKeyGrid(till: Till): CSSProperties {
   const height = paymentKeyHeight.use()
   const count = useStore(till, ({ paymentMethods }) => paymentMethods.length)
-  const rows = count > MOST_IN_A_ROW ? 2 : 1
+  const rows = count > MOST_IN_A_ROW ? Math.max(2, Math.ceil((2 * count) / MOST_IN_TWO_ROWS)) : 1
   const variables = {
     '--pay-height': height / 100,
     '--pay-rows': rows,

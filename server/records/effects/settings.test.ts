@@ -18,3 +18,16 @@ test('of the label templates that two devices made their default, the last one s
   })
   expect(await defaults()).toEqual(['a'])
 })
+
+test('nobody fills the till with payment keys', async () => {
+  const { push, stored } = await pushingShop()
+  const entity = 'pos_v3_payment_methods'
+  await push(
+    Array.from({ length: 200 }, (_, n) => ({
+      ...{ entity, action: 'create', local_id: `method ${n}` },
+      data: { method_code: `method ${n}`, method_name: 'Card' },
+    })),
+  )
+  const { length } = await stored(entity)
+  expect([length > 20, length <= 40]).toEqual([true, true])
+})

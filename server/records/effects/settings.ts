@@ -18,6 +18,9 @@ export const categories: Effects = {
 
 const BUILT_IN = BUILT_IN_METHODS.map((method): string => method.method_code)
 
+/** Each is a key of every till: among hundreds nobody would find one. */
+const MOST_METHODS = 40
+
 const TYPED = ['method_name', 'method_icon', 'shortcut', 'display_order', 'is_active']
 const methodByCode = knownBy('pos_v3_payment_methods', 'method_code')
 
@@ -32,6 +35,10 @@ export const paymentMethods: Effects = {
   },
   isWhole: data => Boolean(data.method_code),
   async create(records, rows) {
+    const { business_id = 0, branch_id = null } = rows[0] ?? {}
+    const known = await findAlike(records, 'pos_v3_payment_methods', { business_id, branch_id }, {})
+    if (known.length + rows.length > MOST_METHODS)
+      throw new Refusal(422, `A branch has at most ${MOST_METHODS} payment methods`)
     const created = await records.createAll(
       rows.map(row => ({ ...row, method_code: String(row.method_code).trim().toLowerCase() })),
     )
