@@ -10,8 +10,8 @@ import { type RecordRow, toRecord } from '../records/read'
 import { readZone } from '../vouchers/store'
 import type { Span, Stray, Strays } from './findStray'
 
-/** What owners and admins give back to a server that has lost it, or were paid elsewhere. */
-const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind = 'customer_payments')
+/** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
+const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
   and coalesce(data->>'sent_by', data->>'created_by') in (
     select data->>'user_id' from business_users where business_id = $1 and data->>'role' in ('owner', 'admin'))`
 
@@ -19,9 +19,10 @@ const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind = 'customer_payments'
 export async function findUnseen(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<RecordRow & { kind: string; changed_at: Date }>(
     `select * from records
-      where business_id = $1 and kind in ('sales', 'customer_payments', 'cash_registers') and deleted_at is null
+      where business_id = $1 and kind in ('sales', 'customer_payments', 'cash_registers', 'expenses')
+        and deleted_at is null
         and change_no > $2 and created_no > $2 and created_no <= $3
-        and (kind = 'cash_registers' or created_at < changed_at - interval '7 days'
+        and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days'
              or data->>'payment_method' ilike '%credit%')
         and (${OF_OFFICE}) is not true
       order by id`,
@@ -32,7 +33,8 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
   for (const row of rows) {
     const { kind, changed_at } = row
     const record: ShopRecord = { ...toRecord(row), kind }
-    const datedAt = (kind === 'cash_registers' && record.opened_at) || record.created_at
+    const { opened_at, expense_date } = record
+    const datedAt = { cash_registers: opened_at, expenses: expense_date }[kind] || record.created_at
     const sum = kind === 'sales' ? record.total_amount : record.amount
     if (changed_at.getTime() - getApiDateTimeMs(datedAt) > 7 * DAY_MS)
       taken.push({

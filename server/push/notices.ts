@@ -87,6 +87,13 @@ function ofRegister({ record, before }: Happening): Told[] {
   return told
 }
 
+function ofChangedExpense(before: ShopRecord, { amount, category, first_sum }: ShopRecord): Told[] {
+  if (readNumber(amount) === readNumber(before.amount)) return []
+  const by = named('by', text(Object(first_sum).changed_by_name))
+  const parts = [text(category), named('now', money(amount)), named('was', money(before.amount)), by]
+  return [['expenses', 'Expense changed', 'expenses', parts]]
+}
+
 function ofTimecard({ record, before }: Happening, name: string, timeZone: string): Told[] {
   if (record.status === before?.status) return []
   if (record.status === 'clocked_in')
@@ -119,18 +126,19 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
   customer_payments: one => ['credit_payments', 'Payment received', 'customers', [text(one.customer_name), money(one.amount), text(one.payment_method)]],
 }
 
-const CHANGES_TOO: readonly Kind[] = ['sales', 'cash_registers', 'timecards']
+const CHANGES_TOO: readonly Kind[] = ['sales', 'cash_registers', 'timecards', 'expenses']
 
 /** Whether it may be worth a message, before anything is looked up for it. */
 export const mayBeNews = ({ kind, before, record }: Happening) =>
   !record.deleted_at && (CHANGES_TOO.includes(kind) || (!before && kind in OF_NEW))
 
 function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Told[] {
-  const { kind, record, at } = happening
+  const { kind, record, before, at } = happening
   const name = firstText(record.employee_name, linkedName)
   if (kind === 'sales') return ofSale(happening, linkedName)
   if (kind === 'cash_registers') return ofRegister(happening)
   if (kind === 'timecards') return ofTimecard(happening, name, timeZone)
+  if (kind === 'expenses' && before) return ofChangedExpense(before, record)
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
   const told = OF_NEW[kind]?.({ ...record, paid_on }, name)
   return told ? [told] : []

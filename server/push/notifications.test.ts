@@ -218,7 +218,8 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     // One without a refund.
     sale(soap, 1, { sale_number: '8', total_amount: -150, refund_original_sale_number: '7', items: [] }),
     create('held_bill', { cart: goods, total: 150, notes: 'Red cap' }),
-    create('expense', { category: 'Tea', amount: 80 }),
+    { ...create('expense', { category: 'Tea', amount: 80 }), local_id: 'tea' },
+    { entity: 'expense', action: 'update', local_id: 'tea', data: { amount: 800 } },
     employee,
     create('timecard', {
       ...his,
@@ -253,6 +254,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       'refunds: Bill 8 · Rs. -150 · of bill 7',
       'held_bills: Rs. 150 · 1 item · Red cap',
       'expenses: Tea · Rs. 80',
+      expect.stringMatching(/^expenses: Tea · now Rs. 800 · was Rs. 80 · by shop-owner/),
       'new_employees: Nimal · E1 · Cashier',
       expect.stringMatching(/^employee_clock: Nimal · in at 8:00.AM$/),
       'employee_loans: Nimal · Rs. 1,100 · principal Rs. 1,000 · 2 installments',
@@ -466,6 +468,8 @@ test('what no list of these days shows, and credit that nobody owes a day later,
     [
       create('cash_register', { register_number: 'REG-OLD', opened_at: longAgo }),
       create('cash_register', { register_number: 'REG-NEW', opened_at: daysFromNow(0) }),
+      create('expense', { amount: 3, expense_date: '2020-01-01', description: 'tea' }),
+      create('expense', { amount: 5, expense_date: daysFromNow(0).slice(0, 10) }),
       sell('old', 10_000, 'card', { created_at: longAgo }),
       sell('new', 1, 'card', { created_at: daysFromNow(-6) }),
       owed('of a stranger', 200, { customer_id: 999_999 }),
@@ -483,7 +487,7 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   const nobodys = 'on credit that nobody owes'
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 11,399.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}`,
+    `Rs. 11,402.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Expense tea dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}`,
   ])
 })
 

@@ -37,7 +37,7 @@ export async function readDrawers(): Promise<Drawer[]> {
     return {
       register,
       number: register_number ?? '',
-      cashier: String(userName ?? `Cashier ${cashier_id}`),
+      cashier: String(userName ?? `Cashier ${cashier_id ?? ''}`).trim(),
       isOfStranger: isOfStranger(register, employees),
       employee: employee_name?.trim() || (employee ? getEmployeeDisplayName(employee) : null),
     }
