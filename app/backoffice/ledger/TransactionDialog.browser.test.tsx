@@ -193,24 +193,24 @@ test('the photo of many payments is uploaded first, and when that fails nothing 
   )
 })
 
-test.each([true, false])(
+test.each(['here', 'here, but paid elsewhere', 'at another till'])(
   'cash that a customer pays lies in the open register, as at the till: %s',
-  async isThere => {
+  async place => {
+    const isThere = place === 'here'
     const register = {
       register_number: 'REG-1',
       status: 'open',
       cashier_id: 7,
       opened_at: new Date().toISOString(),
+      opened_device_id: place === 'at another till' ? 'another' : null,
     }
     await fill({ tables: [row('cash_registers', 1, register)] })
     const { closed } = open({ lockedCustomer: { id: 1, customer_name: 'Nimal' } })
     await field('Amount *').fill('250')
     const into = page.getByRole('checkbox', { name: 'Into the open register REG-1' })
-    await expect.element(into).toBeChecked()
-    if (!isThere) {
-      await into.click()
-      await button(/^Drawer/).click()
-    }
+    if (place !== 'at another till') await expect.element(into).toBeChecked()
+    if (place === 'here, but paid elsewhere') await into.click()
+    if (!isThere) await button(/^Drawer/).click()
     await button('Record Payment').click()
     await closed()
     const paid = { amount: 250, customer_id: 1 }

@@ -18,6 +18,7 @@ import { type FieldRules, tidyFields } from '../records/tidyFields'
 import { getCurrentSession } from '../registers/currentSession'
 import { listMethods } from '../registers/methodRules'
 import { resolveCashRegisterIdentity } from '../registers/registerIdentity'
+import type { RegisterSession } from '../registers/session'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
 import { accountPaidBy, customerPaymentTypeFor } from './paymentTypes'
 
@@ -29,8 +30,8 @@ interface NewPayment extends Pick<CustomerPaymentFields, Details | 'sale_id' | '
   /** The customer, or one of his ids. */
   customer_id: RecordRef
   amount: number
-  /** Taken at the open register: cash lies in its drawer, also cash that was first entered as something else. */
-  link_register?: boolean
+  /** Taken at the open register, or this one: cash lies in its drawer, also cash that was first entered as something else. */
+  link_register?: boolean | RegisterSession
   _scope?: PosScope
 }
 
@@ -53,6 +54,11 @@ function amountOf(rupees: number): number {
 const moveAccount = (tx: WriteTransaction, ...change: Parameters<typeof paymentMoves>) =>
   moveBalances(tx, paymentMoves(...change), nowIsoUtc())
 
+async function drawerFieldsOf(drawer: NewPayment['link_register']) {
+  if (!drawer) return null
+  return resolveCashRegisterIdentity(drawer === true ? await getCurrentSession() : drawer)
+}
+
 /** Stores nothing for a `duplicate`, and answers with the payment that was just made. */
 export async function createCustomerPayment(
   input: NewPayment,
@@ -61,7 +67,7 @@ export async function createCustomerPayment(
   const amount = amountOf(input.amount)
   const payment_method = input.payment_method || 'Cash'
   const [register, created_by_name] = await Promise.all([
-    input.link_register ? getCurrentSession().then(resolveCashRegisterIdentity, () => null) : null,
+    drawerFieldsOf(input.link_register).catch(() => null),
     getCurrentUserName(),
   ])
   const context = requirePosWriteScope(await getCurrentUserContext(), input._scope)

@@ -31,8 +31,8 @@ export const latestChangeFirst = (registers: readonly RegisterSession[]) =>
 function choose(registers: readonly RegisterSession[], chosen: string | null): RegisterSession | null {
   if (chosen) return registers.find(register => register.register_number === chosen) ?? null
   const latest = latestChangeFirst(registers)
-  // One that was recalled elsewhere has changed last.
-  return latest.find(wasOpenedOnThisDevice) ?? latest[0] ?? null
+  // One that was recalled elsewhere has changed last. Cashiers with a PIN work under the account of somebody else.
+  return latest.find(wasOpenedOnThisDevice) ?? latest.find(one => !one.employee_id) ?? latest[0] ?? null
 }
 
 export function findRegisterOfUser(

@@ -65,12 +65,12 @@ export async function saveEntry(entry: Entry, around: Workplace, formId: string)
 /** As the till does it. */
 async function takeIntoRegister(
   { values, photos }: Entry,
-  { shop, lockedCustomer = {} }: Workplace,
+  { shop, register, lockedCustomer = {} }: Workplace,
 ): Promise<void> {
   const { amount, date: payment_date, notes } = values
   const { local_id, duplicate } = await createCustomerPayment({
     ...{ customer_id: lockedCustomer, amount: amount ?? 0, payment_date, notes },
-    ...{ payment_method: 'Cash', link_register: true },
+    ...{ payment_method: 'Cash', link_register: register ?? true },
     // Another window may have gone to another branch since.
     _scope: { ...shop, id: shop.user_id },
   })

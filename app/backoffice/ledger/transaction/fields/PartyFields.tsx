@@ -20,6 +20,7 @@ export function PartyFields({ form }: { form: EntryForm }) {
       {mayGoIntoRegister(entry, around) && (
         <ToggleRow
           label={`Into the open register ${around.register?.register_number ?? ''}`}
+          help={around.register?.employee_name}
           checked={isIntoRegister}
           onChange={isOn => act({ do: 'set', to: { skipsRegister: !isOn } })}
         />
