@@ -165,7 +165,9 @@ export function listenToKeys(till: Till): () => void {
       if (!SHIFTS.test(key)) dropped = ''
       return false
     }
-    const goesOn = dropped !== '' && timeStamp - droppedAt < GOES_ON_MS
+    // Whoever has typed a name looks up before he presses Enter, and would go on with an empty bar.
+    const isWord = key === 'Enter' && /\p{L}{2}/u.test(dropped)
+    const goesOn = dropped !== '' && (isWord || timeStamp - droppedAt < GOES_ON_MS)
     if (timeStamp >= blockedUntil && !goesOn) return false
     droppedAt = timeStamp
     if (key !== 'Enter') {
