@@ -95,7 +95,7 @@ async function findChangedIn(
   [businessId, afterNo, untilNo]: Span,
 ): Promise<Strays | undefined> {
   const closedNo = Number(drawer.closed_no ?? 0)
-  if (closedNo > untilNo || readCents(drawer.cash_after_close) <= 0) return undefined
+  if (closedNo > untilNo) return undefined
   const rows = await queries.query<RecordRow & { kind: 'expenses' | 'customer_payments' }>(
     `select * from records
       where business_id = $1 and branch_id = $2 and kind in ('expenses', 'customer_payments')
