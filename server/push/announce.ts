@@ -1,3 +1,4 @@
+import { readCents } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt } from '../../common/sale/classification'
 import { shopMoney } from '../../common/shop/messages'
@@ -6,15 +7,16 @@ import { firstText } from '../../common/text/cleanText'
 import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
-import { findByLocalIds } from '../records/localIds'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
-import { type Happening, mayBeNews, noticesOf } from './notices'
+import { type Happening, isToldLate, mayBeNews, noticesOf } from './notices'
+
+const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
 
 /** Called after the commit with what was really written, so never for a change that came again. No till waits for it. */
 export function announce(ground: Ground, businessId: number, happenings: Happening[]): void {
-  const news = happenings.filter(one => mayBeNews(one) && Date.now() - toEpochMs(one.at) < NEWS_FOR_MS)
+  const news = happenings.filter(one => mayBeNews(one) && (!isLate(one) || isToldLate(one)))
   if (news.length > 0)
     tellOwners(ground, businessId, news).catch(error => console.error('notifications', error))
 }
@@ -43,20 +45,38 @@ async function tellOwners(ground: Ground, businessId: number, news: Happening[])
   const branches = await listRecords(database, 'branches', businessId)
   const timeZone = getBusinessTimeZone(business?.timezone || null)
   const notices: Notice[] = []
+  const late = new Map<string, Notice>()
+  const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
   for (const happening of news) {
-    const branch = branches.find(({ id }) => id === happening.record.branch_id)
-    const linkedName = await readLinkedName(database, happening.record)
-    notices.push(...noticesOf(happening, { timeZone, linkedName }, branch?.branch_name ?? ''))
+    const { record } = happening
+    const branch = branches.find(({ id }) => id === record.branch_id)
+    const linkedName = isRefundReceipt(record)
+      ? firstText(takeRefundOf(record, refunds)?.refund_number)
+      : await readLinkedName(database, record)
+    const told = noticesOf(happening, { timeZone, linkedName }, branch?.branch_name ?? '')
+    if (isLate(happening)) for (const notice of told) gather(late, notice)
+    else notices.push(...told)
   }
-  await tellRecipients(ground, recipients, notices)
+  await tellRecipients(ground, recipients, [...notices, ...late.values()])
+}
+
+/** Of the refunds that came with them, each speaks for the one receipt of its sum. */
+function takeRefundOf(receipt: ShopRecord, refunds: ShopRecord[]): ShopRecord | undefined {
+  const isOf = ({ local_id, amount }: ShopRecord) =>
+    local_id === String(receipt.refund_id) && readCents(amount) === -readCents(receipt.total_amount)
+  const place = refunds.findIndex(isOf)
+  return place < 0 ? undefined : refunds.splice(place, 1)[0]
+}
+
+/** A device that was away for long brings many at once. */
+function gather(late: Map<string, Notice>, notice: Notice): void {
+  const { title, body } = notice
+  const known = late.get(title)
+  late.set(title, { ...notice, body: known ? `${known.body}, ${body}` : body, timestamp: Date.now() })
 }
 
 async function readLinkedName(queries: Queries, record: ShopRecord): Promise<string> {
-  const { business_id, supplier_id, employee_id, sale_id, refund_id } = record
-  if (isRefundReceipt(record)) {
-    const refunds = await findByLocalIds(queries, 'refunds', business_id, [String(refund_id)])
-    return firstText(...[...refunds.values()].map(refund => refund.refund_number))
-  }
+  const { business_id, supplier_id, employee_id, sale_id } = record
   const find = (kind: 'suppliers' | 'employees' | 'sales', id: unknown) =>
     Number.isSafeInteger(id) ? findRecord(queries, kind, business_id, Number(id)) : undefined
   const linked =

@@ -132,6 +132,12 @@ const CHANGES_TOO: readonly Kind[] = ['sales', 'cash_registers', 'timecards', 'e
 export const mayBeNews = ({ kind, before, record }: Happening) =>
   !record.deleted_at && (CHANGES_TOO.includes(kind) || (!before && kind in OF_NEW))
 
+const MONEY_OUT: readonly Kind[] = ['refunds', 'exchange_tokens', 'expenses']
+
+/** Whatever may take money away is told however late it comes: its time is only what its device says. */
+export const isToldLate = ({ kind, before, record }: Happening) =>
+  MONEY_OUT.includes(kind) || (kind === 'sales' && (!!before || isRefundReceipt(record)))
+
 function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Told[] {
   const { kind, record, before, at } = happening
   const name = firstText(record.employee_name, linkedName)

@@ -137,7 +137,8 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
   const edit = async (total_amount: number, more = {}) => {
     const payments = [{ method: 'cash', amount: total_amount }]
     const data = { total_amount, subtotal: total_amount, paid_amount: total_amount, payments, ...more }
-    const client_timestamp = new Date().toISOString()
+    // However late it comes.
+    const client_timestamp = daysFromNow(-2)
     expect(
       await push([{ ...bill, action: 'update', client_timestamp, data }], { by: cashier }),
     ).toMatchObject({
@@ -199,14 +200,17 @@ test('returns, held bills, expenses and what concerns the staff are told with th
   const goods = [{ product_id: soap, quantity: 1, unit_price: 150, line_total: 150 }]
   await push([
     bill,
-    create('refund', {
-      local_sale_id: bill.local_id,
-      refund_number: 'REF-1',
-      amount: 150,
-      reason: 'Broken',
-      payment_method: 'cash',
-      items: goods,
-    }),
+    {
+      ...create('refund', {
+        local_sale_id: bill.local_id,
+        refund_number: 'REF-1',
+        amount: 150,
+        reason: 'Broken',
+        payment_method: 'cash',
+        items: goods,
+      }),
+      local_id: 'broken',
+    },
     create('exchange_token', {
       token_id: unique('EXCH'),
       token_number: '#AB',
@@ -215,8 +219,11 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       original_bill_number: '7',
       status: 'pending',
     }),
-    // One without a refund.
-    sale(soap, 1, { sale_number: '8', total_amount: -150, refund_original_sale_number: '7', items: [] }),
+    // One of another sum.
+    sale(soap, 1, {
+      ...{ sale_number: '8', total_amount: -151, refund_original_sale_number: '7', items: [] },
+      refund_id: 'broken',
+    }),
     create('held_bill', { cart: goods, total: 150, notes: 'Red cap' }),
     { ...create('expense', { category: 'Tea', amount: 80 }), local_id: 'tea' },
     { entity: 'expense', action: 'update', local_id: 'tea', data: { amount: 800 } },
@@ -251,7 +258,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     .toEqual([
       'refunds: REF-1 · Rs. 150 · of bill 7 · Broken · cash',
       'exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7',
-      'refunds: Bill 8 · Rs. -150 · of bill 7',
+      'refunds: Bill 8 · Rs. -151 · of bill 7',
       'held_bills: Rs. 150 · 1 item · Red cap',
       'expenses: Tea · Rs. 80',
       expect.stringMatching(/^expenses: Tea · now Rs. 800 · was Rs. 80 · by shop-owner/),
