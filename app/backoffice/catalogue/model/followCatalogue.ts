@@ -19,8 +19,8 @@ import { readBillFacts, readStockInDates } from './stockIns'
 
 /** Years of movements take longer than anybody waits. The list then stands by the days of creation at first. */
 const WAIT_FOR_DATES_MS = 400
-/** A screenful. A whole page of cards in one go would hold up the next key. */
-const CARDS_AT_ONCE = 12
+/** Nearly a screenful. A whole page of cards in one go would hold up the next key. */
+const CARDS_AT_ONCE = 9
 const AFTER_TYPING_MS = 700
 /** A catalogue that is read by then needs no preview, which would only flash up. */
 const BEFORE_PREVIEW_MS = 250
@@ -108,8 +108,14 @@ async function showPreview(mine: Known): Promise<void> {
     return mine === known && !mine.answer && isUsual && !query
   }
   if (!isWanted()) return
-  const newest = Object.entries(await readStockInDates()).sort(([, a], [, b]) => b - a)
-  const products = await getProductsOfList(newest.slice(0, CARDS_AT_ONCE).map(([id]) => id))
+  const dates = await readStockInDates()
+  // Bare numbers are sorted ten times as fast as entries.
+  const leastMs = new Float64Array(Object.values(dates)).sort().at(-CARDS_AT_ONCE) ?? 0
+  const newest = Object.keys(dates)
+    .filter(id => (dates[id] ?? 0) >= leastMs)
+    .sort((a, b) => (dates[b] ?? 0) - (dates[a] ?? 0))
+    .slice(0, CARDS_AT_ONCE)
+  const products = await getProductsOfList(newest)
   if (isWanted())
     catalogueState.setState({ visibleGroups: new Map(products.map(one => [keyOf(one), [one]])) })
 }
