@@ -25,3 +25,14 @@ test('a person sends two of the longest texts a minute, however few parts they h
   const sends = (bytes: number) => mayBeRead({ session, ip: '10.0.0.1' }, Buffer.alloc(bytes, 'x'))
   expect([60e6, 60e6, 60e6, 200_000].map(sends)).toEqual([true, true, false, true])
 })
+
+test('whoever sends all that he may keeps neither colleagues, neighbours nor sign-ins in his network away', () => {
+  const mayBeRead = openLimit()
+  const sends = (parts: number, id?: number, businessId = id) => {
+    const session = id ? ({ businessId, person: { id } } as Session) : undefined
+    return mayBeRead({ session, ip: '10.0.0.1' }, Buffer.alloc(parts, ','))
+  }
+  const flood = (parts: number, id?: number) => Array.from({ length: 1000 }, () => sends(parts, id)).at(-1)
+  expect([flood(9000, 1), flood(499)]).toEqual([false, false])
+  expect([sends(9000, 2, 1), sends(9000, 3), sends(5)]).toEqual([true, true, true])
+})

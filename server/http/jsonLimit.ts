@@ -7,9 +7,13 @@ const PARTS_OF_A_SENDER = 4_000_000
 const PARTS_OF_SALES = 10_000
 /** Records have more. A text with fewer, such as that of a photo, counts as if it had as many: a person sends 128 MB a minute. */
 const BYTES_PER_PART = 32
+/** So many may send as much as they can, until a business has sent what it may. */
+const PEOPLE_OF_A_BUSINESS = 4
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
-/** A sign-in has five. Of larger texts all strangers together get no more than one network: a single line may have many. */
+/** It has five, and many homes may share one address: so small texts are counted by themselves. */
+const PARTS_OF_A_SIGN_IN = 20
+/** Of larger texts all strangers together get no more than one network: a single line may have many. */
 const FEW_PARTS = 500
 
 export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute.'
@@ -25,10 +29,18 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
   return (sender, text = NOTHING) => {
     const network = networkOf(sender.ip)
     const parts = Math.max(partsOf(text), text.length / BYTES_PER_PART)
-    if (!sender.session)
+    if (!sender.session) {
+      if (parts < PARTS_OF_A_SIGN_IN) return mayNetwork(`sign-ins of ${network}`, parts)
       return mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
-    const kind = parts > PARTS_OF_SALES ? 'bulk of' : 'sales of'
-    return [...askersOf(sender), network].map(who => maySender(`${kind} ${who}`, parts)).every(Boolean)
+    }
+    const [person = '', business = ''] = askersOf(sender)
+    if (parts > PARTS_OF_SALES)
+      return [person, business, network].map(who => maySender(`bulk of ${who}`, parts)).every(Boolean)
+    // What one person sends, or another shop in the same network, keeps nobody's sales away.
+    return (
+      maySender(`sales of ${person}`, parts * PEOPLE_OF_A_BUSINESS) &&
+      maySender(`sales of ${business}`, parts)
+    )
   }
 }
 

@@ -6,7 +6,7 @@ import type { ChequeScanIntent } from '../../data/banks/scanCheques'
 import { listLocalAccounts } from '../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { listRecords } from '../../data/records/listRecords'
-import { findDrawerAtHand } from '../../data/registers/currentSession'
+import { getCurrentSession } from '../../data/registers/currentSession'
 import { lsColon } from '../../foundation/slot'
 import { takeForWindow } from '../../foundation/takeForWindow'
 import { useLive } from '../../storage/live/useLive'
@@ -34,7 +34,7 @@ async function readSurroundings(openedIn: Promise<UserContext>) {
     listLocalAccounts().catch(() => []),
     listRecords('suppliers').catch(() => []),
     listRecords('bank_account_profiles').catch(() => []),
-    findDrawerAtHand().catch(() => null),
+    getCurrentSession().catch(() => null),
   ])
   // Old records may have no name.
   suppliers.sort((a, b) => (a.supplier_name ?? '').localeCompare(b.supplier_name ?? ''))

@@ -1,6 +1,6 @@
 import { getCurrentUserRole } from '../../auth/permissions'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { canUseRegisterOnThisDevice, wasOpenedOnThisDevice } from '../../foundation/device'
+import { canUseRegisterOnThisDevice } from '../../foundation/device'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { onStored } from '../../storage/live/onStored'
 import { getAllKeysByIndex, getByIds } from '../../storage/reads/queries'
@@ -33,15 +33,6 @@ export async function getCurrentSession(): Promise<RegisterSession | null> {
   // Somebody switched the branch meanwhile.
   if (!isSameScope(scopeOf(context), scopeOf(now))) return getCurrentSession()
   return register
-}
-
-/** The same, but none that stands at another device only: what is taken here doesn't get into it. */
-export async function findDrawerAtHand(): Promise<RegisterSession | null> {
-  const register = await getCurrentSession()
-  if (!register) return null
-  const { branch_id } = await getCurrentUserContext()
-  const isChosen = getSelectedCashRegisterNumber(branch_id) === register.register_number
-  return isChosen || wasOpenedOnThisDevice(register) ? register : null
 }
 
 const scopeOf = ({ user_id: id, ...shop }: UserContext) => ({ ...shop, id })

@@ -6,6 +6,7 @@ import type { LedgerTransaction } from '../../../../data/ledger/transactions'
 import { type Identified, isLinked } from '../../../../data/records/links'
 import type { RecordOf } from '../../../../data/records/listRecords'
 import type { RegisterSession } from '../../../../data/registers/session'
+import { wasOpenedOnThisDevice } from '../../../../foundation/device'
 import type { ByPart, GapPreset } from './schedule'
 
 export type Supplier = RecordOf<'suppliers'>
@@ -90,8 +91,8 @@ export interface Entry {
   /** What a large amount has replaced; null once that amount was left. */
   whileSmall: Pick<Values, 'payment_method' | 'status' | 'cheque_print_status'> | null
   showsMore: boolean
-  /** A customer's cash was taken elsewhere than at the open register. */
-  skipsRegister: boolean
+  /** Whether a customer's cash was taken at the open register. Null until somebody says so. */
+  isAtRegister: boolean | null
   /** The key of a saved bank account, `NEW_BANK`, or empty. */
   savedBank: string
   /** New ones, embedded. */
@@ -159,8 +160,9 @@ export const mayGoIntoRegister = (entry: Entry, { register }: Surroundings) =>
   entry.values.status === 'Completed' &&
   !(entry.scan || isDivided(entry))
 
+/** By itself only into one that stands here: the owner may have been paid at the customer's door. */
 export const goesIntoRegister = (entry: Entry, around: Surroundings) =>
-  !entry.skipsRegister && mayGoIntoRegister(entry, around)
+  mayGoIntoRegister(entry, around) && (entry.isAtRegister ?? wasOpenedOnThisDevice(around.register ?? {}))
 
 export const isCustomerCheque = (entry: Entry) =>
   isFromCustomer(entry) && (isReviewing(entry) || entry.values.payment_method === 'Check')

@@ -61,7 +61,7 @@ export function openEntry(around: Surroundings, opening: Opening): Entry {
     isMethodChosen: false,
     whileSmall: null,
     showsMore: false,
-    skipsRegister: false,
+    isAtRegister: null,
     savedBank: '',
     photos: [],
     division: {

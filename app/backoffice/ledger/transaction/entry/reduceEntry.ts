@@ -13,7 +13,7 @@ import { reduceScan, type ScanAction } from './scan'
 export type Action =
   | { do: 'enter'; values: Partial<Values> }
   | { do: 'leaveAmount' }
-  | { do: 'set'; to: Partial<Pick<Entry, 'showsMore' | 'photos' | 'skipsRegister'>> }
+  | { do: 'set'; to: Partial<Pick<Entry, 'showsMore' | 'photos' | 'isAtRegister'>> }
   | { do: 'chooseType'; type: string }
   | { do: 'chooseMethod'; method: LedgerMethod }
   | { do: 'chooseSupplier'; key: string; dueDays: number }

@@ -22,7 +22,7 @@ export function PartyFields({ form }: { form: EntryForm }) {
           label={`Into the open register ${around.register?.register_number ?? ''}`}
           help={around.register?.employee_name}
           checked={isIntoRegister}
-          onChange={isOn => act({ do: 'set', to: { skipsRegister: !isOn } })}
+          onChange={isAtRegister => act({ do: 'set', to: { isAtRegister } })}
         />
       )}
       {needsToAccount(type) && !isIntoRegister && (
