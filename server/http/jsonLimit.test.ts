@@ -29,7 +29,7 @@ test('a person sends two of the longest texts a minute, however few parts they h
 test('whoever sends all that he may keeps neither colleagues, neighbours nor sign-ins in his network away', () => {
   const mayBeRead = openLimit()
   const sends = (parts: number, id?: number, businessId = id) => {
-    const session = id ? ({ businessId, person: { id } } as Session) : undefined
+    const session = id ? ({ businessId, person: { id } } as Session) : null
     return mayBeRead({ session, ip: '10.0.0.1' }, Buffer.alloc(parts, ','))
   }
   const flood = (parts: number, id?: number) => Array.from({ length: 1000 }, () => sends(parts, id)).at(-1)
