@@ -150,6 +150,9 @@ function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Tol
   return told ? [told] : []
 }
 
+/** A made-up number would push the sum out of sight. */
+const LONGEST_PART = 100
+
 export function toNotice(
   [category, title, page, parts]: Told,
   place: string,
@@ -157,7 +160,7 @@ export function toNotice(
 ): Notice {
   return {
     title: [title, place].filter(Boolean).join(' · '),
-    body: parts.filter(Boolean).join(' · '),
+    body: parts.flatMap(part => (part ? part.slice(0, LONGEST_PART) : [])).join(' · '),
     notification_type: category,
     url: `?page=${page}`,
     timestamp,
