@@ -21,15 +21,16 @@ export function limitAddresses(
 /** The same for whoever else is counted, such as a branch. */
 export function limitPerMinute(
   app: FastifyInstance,
-  perMinute: number,
+  most: number,
+  { minutes = 1 } = {},
 ): (who: string, weight?: number) => boolean {
   const counts = new Map<string, number>()
-  const everyMinute = setInterval(() => counts.clear(), 60_000)
-  app.addHook('onClose', async () => clearInterval(everyMinute))
+  const timer = setInterval(() => counts.clear(), minutes * 60_000)
+  app.addHook('onClose', async () => clearInterval(timer))
   return (who, weight = 1) => {
     const count = (counts.get(who) ?? 0) + weight
     counts.set(who, count)
-    return count <= perMinute
+    return count <= most
   }
 }
 

@@ -483,6 +483,7 @@ test('what no list of these days shows, and credit that nobody owes a day later,
       owed('of nobody', 400, { customer_local_id: 'nobody' }),
       owed('hardly owed', 800, { customer_local_id: customer.local_id }, 0.01),
       owed('of Asha', 2, { customer_local_id: customer.local_id }),
+      sell('odd', 16, 'cash+cash'),
       owed('of her number', 4, { customer_phone: '0771234567' }),
     ],
     { by },
@@ -494,7 +495,7 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   const nobodys = 'on credit that nobody owes'
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 11,402.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Expense tea dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}`,
+    `Rs. 11,418.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Expense tea dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}, Bill odd paid by "cash+cash", which the shop lacks`,
   ])
 })
 

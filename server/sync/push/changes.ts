@@ -119,7 +119,16 @@ function ownFields(kind: Kind, data: Fields): Fields {
     throw new Refusal(413, `A bill can have at most ${MOST_LINES.toLocaleString()} lines.`)
   if (Object.keys(readPaymentSplit(fields.payment_method)).length > MOST_METHODS)
     throw new Refusal(413, `A bill can be paid by at most ${MOST_METHODS} methods.`)
-  return soundWhole(kind, withoutManyPictures(fields))
+  return soundWhole(kind, withoutManyPictures(kind === 'sales' ? withOneTotal(fields) : fields))
+}
+
+/** Older devices have other names for it, and lists, drawers and reports would each read their own. */
+function withOneTotal(fields: Fields): Fields {
+  const names = ['total_amount', 'total', 'grand_total'].filter(name => fields[name] != null)
+  const [first] = names
+  if (!first) return fields
+  const totals = Object.fromEntries([...names, 'total_amount'].map(name => [name, fields[first]]))
+  return { ...fields, ...totals }
 }
 
 const MOST_LINES = 2000

@@ -11,6 +11,14 @@ type Data = Record<string, unknown>
 /** A record, the changes that reach the server one after the other, and what is stored in the end. */
 const lateChanges: [string, string, Kind, Data, Data[], Data][] = [
   [
+    'a bill has one total, whatever its device calls it',
+    'sale',
+    'sales',
+    { sale_number: '7', total: 7500, items: [] },
+    [{ grand_total: 8000 }],
+    { total_amount: 8000 },
+  ],
+  [
     'a register is closed once, and what was paid out before still counts',
     'cash_register',
     'cash_registers',
