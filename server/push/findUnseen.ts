@@ -1,13 +1,18 @@
 import { readCents } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
+import { splitPaymentAmount } from '../../common/sale/classification'
+import { getBillPaymentParts } from '../../common/sale/paymentParts'
+import { readStoredList } from '../../common/text/storedJson'
 import { formatNumericDate } from '../../common/time/dateDisplay'
 import { getApiDateTimeMs } from '../../common/time/time'
+import { compactVoucherCode } from '../../common/vouchers/codes'
 import type { Queries } from '../database/database'
 import { DAY_MS } from '../records/effects/closeFigures'
 import { unowedCents } from '../records/effects/debtors'
+import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
-import { readZone } from '../vouchers/store'
+import { findVouchersByCode, readZone } from '../vouchers/store'
 import type { Span, Stray, Strays } from './findStray'
 
 /** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
@@ -15,19 +20,43 @@ const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payment
   and coalesce(data->>'sent_by', data->>'created_by') in (
     select data->>'user_id' from business_users where business_id = $1 and data->>'role' in ('owner', 'admin'))`
 
-/** By which names a bill was paid that are no way to pay in this shop: no drawer and no account expects that money. */
-const UNKNOWN_METHODS = `(select string_agg(local_id, ' and ') from waiting_references waiting
-  where business_id = $1 and waiting.id = records.id and refers_to = 'pos_v3_payment_methods')`
+/** What a bill says has paid for it, and is not here. */
+const AWAITED = `(select array_agg(refers_to) from waiting_references waiting
+  where business_id = $1 and waiting.id = records.id and kind = 'sales'
+    and (refers_to = 'pos_v3_payment_methods' or refers_to = 'gift_vouchers' and local_id = ''))`
+
+/** Reports add these to cash and credit sales, but no drawer expects their money, and nobody owes it. */
+const isDisguised = (method: string) =>
+  !['cash', 'credit_sale'].includes(method) &&
+  getBillPaymentParts({ payment_method: method, total_amount: 1 }).some(({ key }) =>
+    /^(cash|credit)$/.test(key),
+  )
+
+/** The way to pay that nobody can have paid by. */
+async function findFalseMethod(
+  queries: Queries,
+  { business_id, payment_method, total_amount, gift_vouchers }: ShopRecord,
+  awaited: readonly string[],
+): Promise<string | undefined> {
+  const methods = Object.keys(splitPaymentAmount(payment_method, total_amount))
+  const disguised = methods.find(isDisguised)
+  if (disguised || awaited.includes('pos_v3_payment_methods')) return disguised ?? methods.join(' and ')
+  if (awaited.length === 0) return undefined
+  // Those that were never sold are told by themselves.
+  const codes = readStoredList<Fields>(gift_vouchers).map(({ code }) => compactVoucherCode(code))
+  const known = codes.length > 0 ? await findVouchersByCode(queries, business_id, codes) : []
+  return known.length > 0 ? undefined : 'gift voucher'
+}
 
 /** What is dated long before it came, so that no list of these days shows it, and what nobody owes or has really paid. */
 export async function findUnseen(queries: Queries, span: Span): Promise<Strays> {
-  const rows = await queries.query<RecordRow & { kind: string; changed_at: Date; paid_by: string | null }>(
-    `select *, ${UNKNOWN_METHODS} as paid_by from records
+  const rows = await queries.query<RecordRow & { kind: string; changed_at: Date; awaited: string[] | null }>(
+    `select *, ${AWAITED} as awaited from records
       where business_id = $1 and kind in ('sales', 'customer_payments', 'cash_registers', 'expenses')
         and deleted_at is null
         and change_no > $2 and created_no > $2 and created_no <= $3
         and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days'
-             or data->>'payment_method' ilike '%credit%' or ${UNKNOWN_METHODS} is not null)
+             or kind = 'sales' and lower(data->>'payment_method') not in ('', 'cash', 'card'))
         and (${OF_OFFICE}) is not true
       order by id`,
     span,
@@ -35,7 +64,7 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
   const zone = await readZone(queries, span[0])
   const taken: Stray[] = []
   for (const row of rows) {
-    const { kind, changed_at, paid_by } = row
+    const { kind, changed_at, awaited } = row
     const record: ShopRecord = { ...toRecord(row), kind }
     const { opened_at, expense_date } = record
     const datedAt = { cash_registers: opened_at, expenses: expense_date }[kind] || record.created_at
@@ -48,12 +77,13 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
       })
     else if (kind === 'sales') {
       const cents = await unowedCents(queries, record)
+      const method = await findFalseMethod(queries, record, awaited ?? [])
       if (cents > ROUNDED_CENTS) taken.push({ ...record, cents, trouble: 'on credit that nobody owes' })
-      else if (paid_by)
+      else if (method)
         taken.push({
           ...record,
           cents: readCents(sum),
-          trouble: `paid by "${paid_by}", which the shop lacks`,
+          trouble: `paid by "${method}", which no drawer expects`,
         })
     }
   }

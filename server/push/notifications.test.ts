@@ -463,7 +463,7 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   const passEvening = eveningsOf(server)
   const longAgo = '2020-01-01T04:00:00.000Z'
   const customer = create('customer', { customer_name: 'Asha' })
-  const sell = (sale_number: string, total_amount: number, payment_method: string, fields = {}) =>
+  const sell = (sale_number: string, total_amount: number, payment_method: unknown, fields = {}) =>
     sale(0, 1, { sale_number, total_amount, payment_method, ...fields })
   const owed = (sale_number: string, total_amount: number, debtor: object, amount = total_amount) =>
     sell(sale_number, total_amount, 'credit_sale', {
@@ -471,6 +471,12 @@ test('what no list of these days shows, and credit that nobody owes a day later,
       ...debtor,
     })
   await passEvening()
+  // What a shop has had stays known.
+  const special = { method_code: 'credit', method_name: 'Special' }
+  await push([
+    create('pos_v3_payment_methods', special),
+    create('pos_v3_payment_methods', { method_code: 'lanka_qr', method_name: 'QR' }),
+  ])
   await push(
     [
       create('cash_register', { register_number: 'REG-OLD', opened_at: longAgo }),
@@ -484,6 +490,9 @@ test('what no list of these days shows, and credit that nobody owes a day later,
       owed('hardly owed', 800, { customer_local_id: customer.local_id }, 0.01),
       owed('of Asha', 2, { customer_local_id: customer.local_id }),
       sell('odd', 16, 'cash+cash'),
+      sell('special', 32, 'credit'),
+      sell('given', 64, 'gift_voucher'),
+      sell('split', 128, { cash: 100, lanka_qr: 28 }),
       owed('of her number', 4, { customer_phone: '0771234567' }),
     ],
     { by },
@@ -494,8 +503,9 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   const nobodys = 'on credit that nobody owes'
+  const no = (method: string) => `"${method}", which no drawer expects`
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 11,418.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Expense tea dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}, Bill odd paid by "cash+cash", which the shop lacks`,
+    `Rs. 11,514.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Expense tea dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}, Bill odd paid by ${no('cash+cash')}, Bill special paid by ${no('credit')}, Bill given paid by ${no('gift voucher')}`,
   ])
 })
 
