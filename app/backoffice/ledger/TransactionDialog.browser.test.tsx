@@ -193,22 +193,25 @@ test('the photo of many payments is uploaded first, and when that fails nothing 
   )
 })
 
-test.each(['here', 'here, but paid elsewhere', 'at another till'])(
+test.each(['here', 'here, but paid elsewhere', 'on a phone', 'at a second till'])(
   'cash that a customer pays lies in the open register, as at the till: %s',
   async place => {
-    const isThere = place === 'here'
+    const isThere = place === 'here' || place === 'at a second till'
     const register = {
       register_number: 'REG-1',
       status: 'open',
       cashier_id: 7,
       opened_at: new Date().toISOString(),
-      opened_device_id: place === 'at another till' ? 'another' : null,
+      opened_device_id: place.startsWith('here') ? null : 'another',
     }
     await fill({ tables: [row('cash_registers', 1, register)] })
-    const { closed } = open({ lockedCustomer: { id: 1, customer_name: 'Nimal' } })
+    const { closed } = open({
+      lockedCustomer: { id: 1, customer_name: 'Nimal' },
+      isAtTill: place === 'at a second till',
+    })
     await field('Amount *').fill('250')
     const into = page.getByRole('checkbox', { name: 'Into the open register REG-1' })
-    if (place === 'at another till') await expect.element(into).not.toBeChecked()
+    if (place === 'on a phone') await expect.element(into).not.toBeChecked()
     else await expect.element(into).toBeChecked()
     if (place === 'here, but paid elsewhere') await into.click()
     if (!isThere) await button(/^Drawer/).click()

@@ -18,6 +18,8 @@ interface TransactionDialogProps {
   lockedSupplier?: Supplier
   /** A payment from this customer. */
   lockedCustomer?: Customer
+  /** Who pays at the till, into its drawer. */
+  isAtTill?: boolean
   /** Any stored transaction, to be changed. */
   editingTransaction?: LedgerTransaction
   /** Counts when it is above 0. */
@@ -55,7 +57,7 @@ function useDraftOfDevice(): boolean | null {
 
 /** Enters or edits a transaction. It is open for as long as it is drawn, and works on what it was opened with. */
 export function TransactionDialog({ onClose, ...given }: TransactionDialogProps) {
-  const [{ lockedSupplier, editingTransaction: edited, initialAmount, ...opened }] = useState(given)
+  const [{ lockedSupplier, isAtTill, editingTransaction: edited, initialAmount, ...opened }] = useState(given)
   // Nothing of it may be booked in a branch to which another window has gone since.
   const [openedIn] = useState(getCurrentUserContext)
   const hasDraft = useDraftOfDevice()
@@ -67,7 +69,7 @@ export function TransactionDialog({ onClose, ...given }: TransactionDialogProps)
   const lockedCustomer = edited ? customerOf(edited) : opened.lockedCustomer
   return (
     <EntryDialog
-      around={{ ...data, hasDraft, banks, lockedSupplier, lockedCustomer, edited }}
+      around={{ ...data, hasDraft, banks, lockedSupplier, lockedCustomer, isAtTill, edited }}
       initialAmount={initialAmount}
       scanIntent={lockedCustomer && !edited ? opened.initialChequeScan : undefined}
       onClose={onClose}

@@ -26,7 +26,8 @@ export function PosCustomerCard({ till, customer }: { till: Till; customer: Bill
     if (!till.getState().rights.hasPermission('customers', 'view'))
       return showTillFault('No permission to open Customers')
     pushPage('customers')
-    emitAppEvent('navigateToPage', { page: 'customers', openCustomerAccount: { ...customer, ...account } })
+    const openCustomerAccount = { ...customer, ...account, isAtTill: true }
+    emitAppEvent('navigateToPage', { page: 'customers', openCustomerAccount })
   }
 
   return (

@@ -23,8 +23,8 @@ import { readAccount } from './activity'
 import { PaymentEditDialog } from './PaymentEditDialog'
 import { usePaymentActions } from './usePaymentActions'
 
-/** As the directory or the till knew him. */
-export type OpenedCustomer = Customer & { list_balance?: number }
+/** As the directory or the till knew him, where he may stand before the cashier. */
+export type OpenedCustomer = Customer & { list_balance?: number; isAtTill?: boolean }
 
 interface CustomerAccountViewProps {
   customer: OpenedCustomer
@@ -133,6 +133,7 @@ export function CustomerAccountView({
         ) : (
           <TransactionDialog
             lockedCustomer={customer}
+            isAtTill={opened.isAtTill}
             editingTransaction={form.transaction}
             initialChequeScan={form.photos && { files: form.photos, ...shop }}
             onClose={closeForm}

@@ -108,6 +108,7 @@ export interface Surroundings {
   profiles: readonly RecordOf<'bank_account_profiles'>[]
   lockedSupplier?: Supplier
   lockedCustomer?: Customer
+  isAtTill?: boolean
   edited?: LedgerTransaction
   /** That of whoever opened the dialog, while it is open. */
   register?: RegisterSession | null
@@ -160,9 +161,10 @@ export const mayGoIntoRegister = (entry: Entry, { register }: Surroundings) =>
   entry.values.status === 'Completed' &&
   !(entry.scan || isDivided(entry))
 
-/** By itself only into one that stands here: the owner may have been paid at the customer's door. */
+/** By itself only at the till, or where it was opened: the owner may have been paid at the customer's door. */
 export const goesIntoRegister = (entry: Entry, around: Surroundings) =>
-  mayGoIntoRegister(entry, around) && (entry.isAtRegister ?? wasOpenedOnThisDevice(around.register ?? {}))
+  mayGoIntoRegister(entry, around) &&
+  (entry.isAtRegister ?? (around.isAtTill || wasOpenedOnThisDevice(around.register ?? {})))
 
 export const isCustomerCheque = (entry: Entry) =>
   isFromCustomer(entry) && (isReviewing(entry) || entry.values.payment_method === 'Check')
