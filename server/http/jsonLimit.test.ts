@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Session } from '../accounts/sessions'
 import { limitJson } from './jsonLimit'
 
@@ -24,6 +24,19 @@ test('a person sends two of the longest texts a minute, however few parts they h
   const session = { businessId: 1, person: { id: 1 } } as Session
   const sends = (bytes: number) => mayBeRead({ session, ip: '10.0.0.1' }, Buffer.alloc(bytes, 'x'))
   expect([60e6, 60e6, 60e6, 200_000].map(sends)).toEqual([true, true, false, true])
+})
+
+test('nobody fills the disk in a night', { timeout: 30_000 }, () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const mayBeRead = openLimit()
+  const session = { businessId: 1, person: { id: 1 } } as Session
+  const text = Buffer.alloc(100e6)
+  const sent = Array.from({ length: 25 }, () => {
+    vi.advanceTimersByTime(60_000)
+    return mayBeRead({ session, ip: '10.0.0.1' }, text)
+  })
+  expect(sent.filter(Boolean)).toHaveLength(20)
 })
 
 test('whoever sends all that he may keeps neither colleagues, neighbours nor sign-ins in his network away', () => {

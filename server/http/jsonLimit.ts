@@ -9,6 +9,8 @@ const PARTS_OF_SALES = 10_000
 const BYTES_PER_PART = 32
 /** So many may send as much as they can, until a business has sent what it may. */
 const PEOPLE_OF_A_BUSINESS = 4
+/** Of one person: far more than selling makes. Most of it stays on the disk for good, which is everybody's. */
+const BYTES_A_DAY = 2_000_000_000
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
 /** It has five, and many homes may share one address: so small texts are counted by themselves. */
@@ -25,6 +27,7 @@ export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute
  */
 export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer) => boolean {
   const maySender = limitPerMinute(app, PARTS_OF_A_SENDER)
+  const mayStore = limitPerMinute(app, BYTES_A_DAY, { minutes: 24 * 60 })
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
   return (sender, text = NOTHING) => {
     const network = networkOf(sender.ip)
@@ -34,6 +37,7 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
       return mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
     }
     const [person = '', business = ''] = askersOf(sender)
+    if (!mayStore(person, text.length)) return false
     if (parts > PARTS_OF_SALES)
       return [person, business, network].map(who => maySender(`bulk of ${who}`, parts)).every(Boolean)
     // What one person sends, or another shop in the same network, keeps nobody's sales away.
