@@ -1,9 +1,13 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { askersOf, limitPerMinute } from './addressLimit'
 import { clean, readCleanJson } from './cleanJson'
 import { limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
 import { Refusal } from './refusal'
 import { receiveFile } from './streamedUpload'
+
+/** Of one person: ten thousand photos, a new shop's whole catalogue. They stay for good, and the disk is everybody's. */
+const FILE_BYTES_A_DAY = 2_000_000_000
 
 export const NOT_FOUND = 'There is nothing at this address.'
 export const UNREADABLE = 'The server could not read this request.'
@@ -44,7 +48,16 @@ export async function readRequests(
   app.addHook('preValidation', async request => {
     if (request.isMultipart()) unreadForms.add(request)
   })
-  await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: formLimits, onFile: receiveFile })
+  const mayStore = limitPerMinute(app, FILE_BYTES_A_DAY, { minutes: 24 * 60 })
+  await app.register(multipart, {
+    attachFieldsToBody: 'keyValues',
+    limits: formLimits,
+    async onFile(this: FastifyRequest, part) {
+      await receiveFile.call(this, part)
+      if (!mayStore(askersOf(this)[0] ?? '', part.file.bytesRead))
+        throw new Refusal(429, 'Too many files were sent today. Please go on tomorrow.')
+    },
+  })
   app.addHook('preValidation', async request => {
     if (unreadForms.delete(request)) request.body = clean(request.body)
   })

@@ -5,7 +5,6 @@ import { NO_PICTURE } from '../../common/pictures/pictureType'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import { createAssistants, PLAIN_BACKGROUND } from '../ai/assistant'
-import { limitPerMinute } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { askedPlace } from '../sync/reads'
@@ -18,13 +17,9 @@ const uploadForm = z.object(
 
 const pictureName = z.object({ folder: z.string(), name: z.string() })
 
-/** Ten thousand photos: a new shop's whole catalogue. They stay for good, and the disk is everybody's. */
-const BYTES_A_DAY = 2_000_000_000
-
 export async function pictureRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
   const assistantFor = createAssistants(app, ground)
-  const mayStore = limitPerMinute(app, BYTES_A_DAY, { minutes: 24 * 60 })
 
   async function withoutBackground(reply: FastifyReply, photo: Uint8Array): Promise<Uint8Array> {
     const { painters, paint } = await assistantFor(reply)
@@ -37,8 +32,6 @@ export async function pictureRoutes(app: FastifyInstance, ground: Ground): Promi
       const { businessId } = askedPlace(request)
       await requireMember(database, requireSession(request), businessId)
       const { image, remove_bg } = uploadForm.parse(request.body)
-      if (!mayStore(String(businessId), image.length))
-        throw new Refusal(429, 'This business has sent too many photos today. Please go on tomorrow.')
       const picture = remove_bg ? await withoutBackground(reply, image) : image
       return storePicture(database, businessId, kind as UploadKind, picture) // a key of that table
     })
