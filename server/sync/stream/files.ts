@@ -23,6 +23,21 @@ export interface StoredFile {
   encoding: 'br'
 }
 
+/** Of one business; a device whose file has gone begins anew, as after a day. */
+const MOST_BYTES = 2_000_000_000
+
+/** Deletes the files of a business behind its newest ones: those for new devices last. */
+const forgetOldest = (queries: Queries, { businessId }: Place) =>
+  queries.query(
+    `delete from stream_files where id in (
+       select id from (
+         select id, sum(octet_length(bytes)) as size,
+                sum(sum(octet_length(bytes))) over (order by max(expires_at) desc, id) as total
+           from stream_files where business_id = $1 group by id) file
+        where total - size > $2)`,
+    [businessId, MOST_BYTES],
+  )
+
 /**
  * Compresses a file for the devices of a branch, who fetch it over HTTP once their socket has named it. Any server
  * process can give it out, and nothing of it stays in memory.
@@ -56,6 +71,7 @@ export async function storeFile(
       }
     },
   )
+  await forgetOldest(queries, place)
   return file
 }
 

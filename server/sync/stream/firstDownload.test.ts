@@ -103,6 +103,16 @@ test('devices that start at the same time share one snapshot', async () => {
   expect(new Set(files.map(file => file.download_id)).size).toBe(1)
 })
 
+test('devices that say they have newer data than there is share one snapshot, too', async () => {
+  const { address, owner } = await openShop()
+  const epoch = Date.now() + DAY_MS
+  await startDownload(address, owner)
+  const downloads = await Promise.all(
+    Array.from({ length: 6 }, () => startDownload(address, owner, { epoch })),
+  )
+  expect(new Set(downloads.map(({ ready }) => ready.epoch)).size).toBeLessThan(3)
+})
+
 test.each([
   ['over the socket', []],
   ['in a file for each batch', ['initial_brotli_http']],

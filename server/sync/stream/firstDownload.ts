@@ -3,7 +3,7 @@ import { sha256 } from './batch'
 import type { StreamDevice } from './device'
 import { storeFile } from './files'
 import { type Cut, type Frame, type FrameMark, kindsDone, readFrames, STAGES } from './snapshotFrames'
-import { frameMessage, type Snapshot, type Snapshots, storeFrames, takeCut } from './snapshots'
+import { frameMessage, inTurnOf, type Snapshot, type Snapshots, storeFrames, takeCut } from './snapshots'
 
 /** A device that has not stored a batch for this long has failed to, and says so by silence only. */
 const MAX_SILENCE_MS = 120_000
@@ -64,7 +64,11 @@ async function sendOneFile(device: StreamDevice, cut: Cut, after?: FrameMark): P
   const { database, place } = device
   const snap_wm = { phase: 'initial', ...cut, done: true }
   const frames = readFrames(database, place, cut, { after })
-  const file = await storeFrames(database, place, cut, frames, snap_wm)
+  const file = await inTurnOf(place, async () => {
+    // Nobody packs it for a device that has gone.
+    await device.until(() => true)
+    return storeFrames(database, place, cut, frames, snap_wm)
+  })
   device.send({ type: 'initial_snapshot_download', ...file })
   await device.confirms(snap_wm)
   return file.total_rows

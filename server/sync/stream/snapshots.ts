@@ -1,6 +1,6 @@
 import type { Message } from '../../accounts/deviceSockets'
 import type { Database } from '../../database/database'
-import { turns } from '../../http/turns'
+import { turns, turnsOfEach } from '../../http/turns'
 import { writeRecords } from '../../records/write'
 import { sha256 } from './batch'
 import { newestPosition, type Place } from './changes'
@@ -13,6 +13,11 @@ const SHARED_FOR_MS = 10 * 60_000
 const MAX_CHANGES_SINCE = 1_000
 /** After a restored backup every branch of every business needs one. */
 const takeTurn = turns(4)
+const takeTurnInBusiness = turnsOfEach(1)
+
+/** The data of a branch is read and packed for one device of its business after the other. */
+export const inTurnOf = <Result>({ businessId }: Place, work: () => Promise<Result>): Promise<Result> =>
+  takeTurnInBusiness(String(businessId), () => takeTurn(work))
 
 /** The message `initial_stage_download`. */
 export interface Stage extends Message {
@@ -37,14 +42,18 @@ export class Snapshots {
    * Made once for all devices that ask at about the same time. Never older than the `epoch` of a device, which keeps
    * the newer of two rows.
    */
-  async take(place: Place, epoch: number): Promise<Snapshot> {
+  async take(place: Place, epoch: number, askedAt = Date.now()): Promise<Snapshot> {
     const key = `${place.businessId}:${place.branchId}`
     const known = this.latest.get(key)
     if (known) {
       const snapshot = await known
       const newest = await newestPosition(this.database, place.businessId)
-      if (snapshot.epoch >= epoch && newest.no - snapshot.no <= MAX_CHANGES_SINCE) return snapshot
-      if (this.latest.get(key) !== known) return this.take(place, epoch)
+      // No device has rows of the future, whatever it says.
+      const isNewer = snapshot.epoch >= Math.min(epoch, askedAt)
+      if (isNewer && newest.no - snapshot.no <= MAX_CHANGES_SINCE) return snapshot
+      // Whoever asks meanwhile shares the next one.
+      await Promise.allSettled(snapshot.stages)
+      if (this.latest.get(key) !== known) return this.take(place, epoch, askedAt)
     }
 
     const snapshot = this.build(place)
@@ -79,7 +88,7 @@ export class Snapshots {
     const { no } = await newestPosition(this.database, place.businessId)
     let last: Promise<unknown> = Promise.resolve()
     const stages = STAGES.map((_steps, index) => {
-      const stage = last.then(() => takeTurn(() => this.buildStage(place, cut, index + 1)))
+      const stage = last.then(() => inTurnOf(place, () => this.buildStage(place, cut, index + 1)))
       last = stage
       return stage
     })
