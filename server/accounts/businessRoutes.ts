@@ -3,6 +3,7 @@ import { z } from 'zod'
 import type { Business, RecordBase } from '../../common/records/kinds'
 import { hasBranchAccess } from '../../common/staff/permissions'
 import type { Queries } from '../database/database'
+import { limitPerMinute } from '../http/addressLimit'
 import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -14,6 +15,9 @@ import { joinBusiness, lockPerson } from './people'
 import { requireFullRole, requireMember } from './rights'
 import { listMemberships } from './scope'
 import type { Session } from './sessions'
+
+/** Of one person. Each business has a share of the disk and of the server; further shops are branches. */
+const FOUNDED_A_DAY = 10
 
 const businessForm = z.object({
   business_name: requiredField('The business name', 120),
@@ -64,6 +68,7 @@ export async function businessRoutes(app: FastifyInstance, ground: Ground): Prom
     }
   })
 
+  const mayFound = limitPerMinute(app, FOUNDED_A_DAY, { minutes: 24 * 60 })
   app.post('/api/v1/branches/businesses', async request => {
     const session = requireSession(request)
     const form = newBusinessForm.parse(request.body)
@@ -71,6 +76,8 @@ export async function businessRoutes(app: FastifyInstance, ground: Ground): Prom
     // A newcomer may always set up his own business; staff of a shop may not found others beside it.
     if (session.businessId !== null && session.person.home_business_id !== null)
       requireFullRole(await requireMember(database, session, session.businessId))
+    if (!mayFound(String(session.person.id)))
+      throw new Refusal(429, 'You have set up many businesses today. Please go on tomorrow.')
     const { business, isResumed } = await createBusiness(ground, session, form, onboarding === true)
     return { success: true, data: business, branch_id: null, resumed: isResumed }
   })

@@ -19,8 +19,8 @@ import { readBillFacts, readStockInDates } from './stockIns'
 
 /** Years of movements take longer than anybody waits. The list then stands by the days of creation at first. */
 const WAIT_FOR_DATES_MS = 400
-/** Nearly a screenful. A whole page of cards in one go would hold up the next key. */
-const CARDS_AT_ONCE = 9
+/** Half a screenful. A whole page of cards in one go would hold up the next key. */
+const CARDS_AT_ONCE = 6
 const AFTER_TYPING_MS = 700
 /** A catalogue that is read by then needs no preview, which would only flash up. */
 const BEFORE_PREVIEW_MS = 250
