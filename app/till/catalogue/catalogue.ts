@@ -9,6 +9,7 @@ import { findAllProductsByBarcode, findAllProductsByItemCode } from '../../data/
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { acquireUiBusyToken, isUiRecentlyActive } from '../../storage/database/busy'
 import { followStored } from '../../storage/live/followStored'
+import { areRecordsComing } from '../../storage/live/useRecordsComing'
 import { getStreamProgress } from '../../sync/stream/progress'
 import { buildIndex, emptyIndex, normalizeLookupKey, type ProductIndex, replaceInIndex } from './productIndex'
 import { searchProducts } from './searchProducts'
@@ -109,7 +110,8 @@ export const catalogue = {
 
   /** Reads them ahead of need: else whoever opens the till and types at once waits for a large shop's. */
   async warm(): Promise<void> {
-    if (getStreamProgress().phase === 'initial') return
+    // Beside a first download it would hold up the page.
+    if (await areRecordsComing('bills')) return
     const rows = await getCachedProducts()
     if (wanted !== rows) await follow({ rows })
   },
