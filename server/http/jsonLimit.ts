@@ -37,8 +37,10 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
       return mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
     }
     const [person = '', business = ''] = askersOf(sender)
-    if (!mayStore(person, text.length)) return false
-    if (parts > PARTS_OF_SALES)
+    const isBulk = parts > PARTS_OF_SALES
+    // By themselves: comparisons of whole devices must not use up what sales need.
+    if (!mayStore(`${isBulk ? 'bulk' : 'sales'} of ${person}`, text.length)) return false
+    if (isBulk)
       return [person, business, network].map(who => maySender(`bulk of ${who}`, parts)).every(Boolean)
     // What one person sends, or another shop in the same network, keeps nobody's sales away.
     return (

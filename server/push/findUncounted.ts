@@ -42,6 +42,12 @@ async function findClosed(queries: Queries, [businessId, afterNo]: Span): Promis
   return rows.map(row => toRecord<'cash_registers'>(row)).filter(isClosed)
 }
 
+/** Its records have its number, and are no older than its opening, whose clock may run ahead. */
+const keysOf = ({ business_id, branch_id, register_number, opened_at }: ShopRecord) => [
+  ...[business_id, branch_id, plainText(register_number)],
+  new Date(getApiDateTimeMs(opened_at) - DAY_MS),
+]
+
 /**
  * What came into it after the count, and what was sold before that, told after the close, and was not there. Each is found
  * once: when both it and the close have come.
@@ -49,13 +55,12 @@ async function findClosed(queries: Queries, [businessId, afterNo]: Span): Promis
 async function findUncountedIn(
   queries: Queries,
   drawer: ShopRecord,
-  [businessId, afterNo, untilNo]: Span,
+  [, afterNo, untilNo]: Span,
 ): Promise<Strays | undefined> {
   const closedNo = Number(drawer.closed_no ?? 0)
   const sinceCents = Math.max(0, readCents(drawer.cash_after_close))
   const missingCents = Math.max(0, -readCents(drawer.difference))
   if (closedNo > untilNo || sinceCents + missingCents === 0) return undefined
-  const firstAt = new Date(getApiDateTimeMs(drawer.opened_at) - DAY_MS)
   const fromNo = closedNo > afterNo ? 0 : Math.max(afterNo, closedNo)
   const rows = await queries.query<Row>(
     `select ${COLUMNS} from records
@@ -63,7 +68,7 @@ async function findUncountedIn(
         and lower(data->>'cash_register_id') = $3 and created_at >= $4
         and change_no > $5 and created_no > $5 and created_no <= $6
       order by id`,
-    [businessId, drawer.branch_id, plainText(drawer.register_number), firstAt, fromNo, untilNo],
+    [...keysOf(drawer), fromNo, untilNo],
   )
   const isSince = (row: Row) => madeMs(row) > countedMs(drawer)
   const since = sinceCents > 0 ? rows.filter(isSince).map(withCash) : []
@@ -92,7 +97,7 @@ async function findUncountedIn(
 async function findChangedIn(
   queries: Queries,
   drawer: ShopRecord,
-  [businessId, afterNo, untilNo]: Span,
+  [, afterNo, untilNo]: Span,
 ): Promise<Strays | undefined> {
   const closedNo = Number(drawer.closed_no ?? 0)
   if (closedNo > untilNo) return undefined
@@ -102,10 +107,7 @@ async function findChangedIn(
         and lower(data->>'cash_register_id') = $3 and created_at >= $4
         and (data ? 'earlier_sums' or deleted_at is not null) and change_no > $5 and change_no <= $6
       order by id`,
-    [
-      ...[businessId, drawer.branch_id, plainText(drawer.register_number)],
-      ...[new Date(getApiDateTimeMs(drawer.opened_at) - DAY_MS), closedNo > afterNo ? 0 : afterNo, untilNo],
-    ],
+    [...keysOf(drawer), closedNo > afterNo ? 0 : afterNo, untilNo],
   )
   const taken = rows.flatMap((row): Stray[] => {
     const { kind } = row
