@@ -464,7 +464,7 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   const longAgo = '2020-01-01T04:00:00.000Z'
   const customer = create('customer', { customer_name: 'Asha' })
   const sell = (sale_number: string, total_amount: number, payment_method: unknown, fields = {}) =>
-    sale(0, 1, { sale_number, total_amount, payment_method, ...fields })
+    sale(0, 1, { sale_number, total_amount, payment_method, items: [], ...fields })
   const owed = (sale_number: string, total_amount: number, debtor: object, amount = total_amount) =>
     sell(sale_number, total_amount, 'credit_sale', {
       payments: [{ method: 'credit_sale', amount }],
@@ -506,6 +506,35 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   const no = (method: string) => `"${method}", which no drawer expects`
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 11,514.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Expense tea dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}, Bill odd paid by ${no('cash+cash')}, Bill special paid by ${no('credit')}, Bill given paid by ${no('gift voucher')}`,
+  ])
+})
+
+test('bills that ask less than their goods came to are told once, with what was really taken off them', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  const fan = { product_name: 'Fan', quantity: 1, unit_price: 7500, line_total: 7500 }
+  const back = (exchange_token_id: string) => ({ ...fan, quantity: -1, line_total: -7000, exchange_token_id })
+  const sell = (sale_number: string, total_amount: unknown, fields = {}) =>
+    sale(0, 1, { sale_number, total_amount, payment_method: 'cash', items: [fan], ...fields })
+  await passEvening()
+  await push([create('exchange_token', { token_id: 'EXCH-1', amount: 7000 })])
+  await push(
+    [
+      sell('whole', 7500),
+      sell('taxed', 7600, { tax_amount: 100 }),
+      sell('reduced', 7000, { discount_amount: 500 }),
+      sell('exchanged', 500, { items: [fan, back('EXCH-1')] }),
+      sell('cheap', 100),
+      sell('unreadable', '7,500', { items: [{ ...fan, line_total: undefined }] }),
+      sell('by no token', 500, { items: [fan, back('EXCH-2')] }),
+    ],
+    { by },
+  )
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 21,900 · sent by ${by.person.username} · Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500`,
   ])
 })
 

@@ -9,6 +9,7 @@ import type { Notice } from './deliver'
 import { findDeleted } from './findDeleted'
 import { findStray, type Span, type Stray, type Strays } from './findStray'
 import { findUncounted } from './findUncounted'
+import { findUnderpaid } from './findUnderpaid'
 import { findUnseen } from './findUnseen'
 import { findUnsold } from './findUnsold'
 
@@ -36,6 +37,7 @@ export async function strayCashNotices(queries: Queries, ...span: Span): Promise
     ...(await findUncounted(queries, span)),
     await findUnsold(queries, span),
     await findUnseen(queries, span),
+    await findUnderpaid(queries, span),
     await findDeleted(queries, span),
   ]
   const notices: Notice[] = []

@@ -1,0 +1,66 @@
+import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
+import { isRefundReceipt, isReportableSale } from '../../common/sale/classification'
+import { lineValueCents } from '../../common/sale/returnValue'
+import type { Queries } from '../database/database'
+import type { Fields } from '../records/effects/effects'
+import { ROUNDED_CENTS } from '../records/effects/returns'
+import { type RecordRow, toRecord } from '../records/read'
+import type { Span, Stray, Strays } from './findStray'
+
+interface Sold extends RecordRow {
+  lines: Fields[] | null
+}
+
+/** At a time: a shop may send the bills of years on one day. */
+const BILLS = 1000
+
+/** Bills whose goods came to more than was asked for them. Their products' lists show an ordinary sale. */
+export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays> {
+  const taken: Stray[] = []
+  let lastId = 0
+  let rows: Sold[]
+  do {
+    rows = await queries.query<Sold>(
+      `select *, (select json_agg(data) from sale_items
+                   where business_id = $1 and data->>'sale_id' = sales.id::text and deleted_at is null) as lines
+         from sales
+        where business_id = $1 and deleted_at is null and change_no > $2 and created_no > $2 and created_no <= $3
+          and id > $4 and data->>'is_recovered' is distinct from 'true'
+        order by id limit ${BILLS}`,
+      [...span, lastId],
+    )
+    const tokens = await worthOfTokens(queries, span[0], rows)
+    taken.push(...rows.flatMap(row => underpaid(row, tokens)))
+    lastId = rows.at(-1)?.id ?? 0
+  } while (rows.length === BILLS)
+  return { title: 'Please check', taken }
+}
+
+function underpaid({ lines, ...row }: Sold, tokens: ReadonlyMap<unknown, number>): Stray[] {
+  const bill = toRecord<'sales'>(row)
+  if (!isReportableSale(bill) || isRefundReceipt(bill)) return []
+  const goods = sumOf(lines ?? [], line =>
+    Math.max(lineValueCents(line), -(tokens.get(line.exchange_token_id) ?? 0)),
+  )
+  const asked = readCents(bill.total_amount) - Math.max(0, readCents(bill.tax_amount))
+  const cents = goods - asked - Math.max(0, readCents(bill.discount_amount))
+  if (cents <= ROUNDED_CENTS) return []
+  const [worth, price] = [goods, asked].map(sum => formatRupeesCompact(toRupees(sum)))
+  return [{ ...bill, kind: 'sales', cents, trouble: `with goods of ${worth} for ${price}` }]
+}
+
+/** What the tokens handed in on these bills are worth. One that nobody has made pays for nothing. */
+async function worthOfTokens(
+  queries: Queries,
+  businessId: number,
+  bills: readonly Sold[],
+): Promise<Map<unknown, number>> {
+  const named = bills.flatMap(({ lines }) => lines ?? []).flatMap(line => line.exchange_token_id ?? [])
+  if (named.length === 0) return new Map()
+  const tokens = await queries.query<{ token_id: string; worth: unknown }>(
+    `select data->>'token_id' as token_id, coalesce(data->'amount', data->'exchange_value') as worth
+       from exchange_tokens where business_id = $1 and data->>'token_id' = any($2)`,
+    [businessId, named.map(String)],
+  )
+  return new Map(tokens.map(({ token_id, worth }) => [token_id, readCents(worth)]))
+}
