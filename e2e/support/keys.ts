@@ -2,6 +2,8 @@ import { expect, type Locator } from '@playwright/test'
 
 /** A hand needs longer from the mouse to the keys. Without it the figures of several fields look like one scan. */
 const TO_THE_KEYS_MS = 100
+/** Nor does a hand press Enter at once: a digit with its Enter is a sticker that was scanned. */
+const TO_ENTER_MS = 50
 /** Eight quick digits in a figure are a bar code, which no such field takes. */
 const LONG_FIGURE = /\d{8}/
 const BY_HAND = { delay: 120 }
@@ -20,4 +22,5 @@ export async function typeInto(field: Locator, text: string): Promise<void> {
   await page.waitForTimeout(TO_THE_KEYS_MS)
   if (text) await page.keyboard.type(text, !isText && LONG_FIGURE.test(text) ? BY_HAND : undefined)
   else await page.keyboard.press('Backspace')
+  await page.waitForTimeout(TO_ENTER_MS)
 }

@@ -150,6 +150,23 @@ test('hundreds of bills that have waited for a customer hold up no other one, an
   expect(await stored('customers')).toMatchObject([{ current_balance: 12_000 }])
 })
 
+test('a bill passes the many changes of a record that takes long to store', { timeout: 60_000 }, async () => {
+  const { push, addProduct } = await pushingShop()
+  const image_url = `data:image/jpeg;base64,${'A'.repeat(3_800_000)}`
+  const entity_id = await addProduct({ image_url })
+  const change: Sent = { entity: 'product', action: 'update', entity_id, data: { is_favorite: true } }
+  const done: string[] = []
+  const changes = push(Array(12).fill(change)).then(({ applied_count }) =>
+    done.push(`${applied_count} changes`),
+  )
+  for (const name of ['first', 'second', 'third']) {
+    await push([sale(0, 1)])
+    done.push(name)
+  }
+  await changes
+  expect(done).toEqual(['first', 'second', 'third', '12 changes'])
+})
+
 test('no PIN is hashed for somebody who may not set it', async () => {
   const { server, businessId, branchId, push } = await pushingShop()
   const hashSecret = vi.spyOn(passwords, 'hashSecret')

@@ -22,6 +22,8 @@ import { findWipedBranchIds, PUBLISHES, requireSender, requireWriter, sendAgain,
  * quick with up to 64 savepoints in a transaction.
  */
 const PORTION = 40
+/** The next changes wait for another turn by then: one record with a long picture takes as long as hundreds without. */
+const PORTION_MS = 250
 
 /**
  * Applies the changes in their order. A bad one is refused alone; all others are stored. What was stored stays stored
@@ -43,8 +45,14 @@ export async function applyChanges(
       return []
     }
   })
-  for (const portion of portionsOf(changes))
-    outcomes.push(...(await applyPortion(ground, session, portion, deviceId)))
+  for (const portion of portionsOf(changes)) {
+    let rest = portion
+    while (rest.length > 0) {
+      const applied = await applyPortion(ground, session, rest, deviceId)
+      outcomes.push(...applied)
+      rest = rest.slice(applied.length)
+    }
+  }
   return outcomes
 }
 
@@ -71,6 +79,7 @@ function gather(
   return groups
 }
 
+/** One outcome for each change, from the first on as far as its time went. */
 async function applyPortion(
   ground: Ground,
   session: Session,
@@ -162,7 +171,11 @@ const isOneBatch = (first: Change, change: Change) => first.batch !== null && fi
 
 async function applyGroups(work: Work, groups: Change[][]): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
-  for (const group of groups) outcomes.push(...(await applyGroup(work, group)))
+  const endsAt = performance.now() + PORTION_MS
+  for (const group of groups) {
+    if (outcomes.length > 0 && performance.now() > endsAt) break
+    outcomes.push(...(await applyGroup(work, group)))
+  }
   return outcomes
 }
 
