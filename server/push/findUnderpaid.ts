@@ -6,6 +6,7 @@ import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
 import type { Span, Stray, Strays } from './findStray'
+import { OF_OFFICE } from './findUnseen'
 
 interface Sold extends RecordRow {
   lines: Fields[] | null
@@ -21,11 +22,11 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
   let rows: Sold[]
   do {
     rows = await queries.query<Sold>(
-      `select *, (select json_agg(data) from sale_items
-                   where business_id = $1 and data->>'sale_id' = sales.id::text and deleted_at is null) as lines
-         from sales
-        where business_id = $1 and deleted_at is null and change_no > $2 and created_no > $2 and created_no <= $3
-          and id > $4 and data->>'is_recovered' is distinct from 'true'
+      `select *, (select json_agg(line.data) from sale_items line
+                   where business_id = $1 and line.data->>'sale_id' = records.id::text and deleted_at is null) as lines
+         from records
+        where business_id = $1 and kind = 'sales' and deleted_at is null
+          and change_no > $2 and created_no > $2 and created_no <= $3 and id > $4 and (${OF_OFFICE}) is not true
         order by id limit ${BILLS}`,
       [...span, lastId],
     )

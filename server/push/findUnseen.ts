@@ -16,7 +16,7 @@ import { findVouchersByCode, readZone } from '../vouchers/store'
 import type { Span, Stray, Strays } from './findStray'
 
 /** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
-const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
+export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
   and coalesce(data->>'sent_by', data->>'created_by') in (
     select data->>'user_id' from business_users where business_id = $1 and data->>'role' in ('owner', 'admin'))`
 
