@@ -9,6 +9,7 @@ import type { Span, Stray, Strays } from './findStray'
 import { OF_OFFICE } from './findUnseen'
 
 interface Sold extends RecordRow {
+  change_no: number
   lines: Fields[] | null
 }
 
@@ -18,7 +19,7 @@ const BILLS = 1000
 /** Bills whose goods came to more than was asked for them. Their products' lists show an ordinary sale. */
 export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays> {
   const taken: Stray[] = []
-  let lastId = 0
+  let lastNo = span[1]
   let rows: Sold[]
   do {
     rows = await queries.query<Sold>(
@@ -26,13 +27,13 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
                    where business_id = $1 and line.data->>'sale_id' = records.id::text and deleted_at is null) as lines
          from records
         where business_id = $1 and kind = 'sales' and deleted_at is null
-          and change_no > $2 and created_no > $2 and created_no <= $3 and id > $4 and (${OF_OFFICE}) is not true
-        order by id limit ${BILLS}`,
-      [...span, lastId],
+          and change_no > $4 and created_no > $2 and created_no <= $3 and (${OF_OFFICE}) is not true
+        order by change_no limit ${BILLS}`,
+      [...span, lastNo],
     )
     const tokens = await worthOfTokens(queries, span[0], rows)
     taken.push(...rows.flatMap(row => underpaid(row, tokens)))
-    lastId = rows.at(-1)?.id ?? 0
+    lastNo = rows.at(-1)?.change_no ?? 0
   } while (rows.length === BILLS)
   return { title: 'Please check', taken }
 }
