@@ -1,6 +1,7 @@
-import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
+import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../common/money'
 import { isRefundReceipt, isReportableSale } from '../../common/sale/classification'
-import { lineValueCents } from '../../common/sale/returnValue'
+import { lineValueCents, soldQuantityOf } from '../../common/sale/returnValue'
+import { readNumber } from '../../common/text/numbers'
 import type { Queries } from '../database/database'
 import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
@@ -16,7 +17,9 @@ interface Sold extends RecordRow {
 /** At a time: a shop may send the bills of years on one day. */
 const BILLS = 1000
 
-/** Bills whose goods came to more than was asked for them. Their products' lists show an ordinary sale. */
+/**
+ * Bills whose goods came to more than was asked for them, or had cost more than they say: reports show an ordinary sale.
+ */
 export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays> {
   const taken: Stray[] = []
   let lastNo = span[1]
@@ -41,9 +44,10 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
 function underpaid({ lines, ...row }: Sold, tokens: ReadonlyMap<unknown, number>): Stray[] {
   const bill = toRecord<'sales'>(row)
   if (!isReportableSale(bill) || isRefundReceipt(bill)) return []
-  const goods = sumOf(lines ?? [], line =>
-    Math.max(lineValueCents(line), -(tokens.get(line.exchange_token_id) ?? 0)),
-  )
+  const goods = sumOf(lines ?? [], line => {
+    const costCents = toCents((readNumber(line.shelf_cost) ?? 0) * soldQuantityOf(line))
+    return Math.max(lineValueCents(line), costCents || -(tokens.get(line.exchange_token_id) ?? 0))
+  })
   const asked = readCents(bill.total_amount) - Math.max(0, readCents(bill.tax_amount))
   const cents = goods - asked - Math.max(0, readCents(bill.discount_amount))
   if (cents <= ROUNDED_CENTS) return []

@@ -4,6 +4,7 @@ import { moveStock, soldProductId, takesStock } from '../../../common/products/s
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isRefundReceipt } from '../../../common/sale/classification'
+import { unitCostOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
 import { oneOf, prepared, type Queries } from '../../database/database'
 import { bookVouchers, handedInCents, readTokens } from '../../vouchers/bookVouchers'
@@ -99,6 +100,7 @@ const NOT_TAKEN = new Set([
   'updated_at',
   'stock_before',
   'stock_after',
+  'shelf_cost',
 ])
 
 /** One record for each line, in the order of the bill. */
@@ -165,7 +167,9 @@ class Shelf {
       const stock_after = moveStock(stock_before, -quantity)
       const average_cost = readNumber(product.average_cost) ?? 0
       this.stock.set(product, stock_after)
-      Object.assign(line, { stock_before, stock_after })
+      // A till that was offline may know an older one. Reports believe the line.
+      const isCheaper = (unitCostOf(line) ?? 0) < average_cost
+      Object.assign(line, { stock_before, stock_after }, isCheaper && { shelf_cost: average_cost })
       movements.push({
         kind: 'stock_movements',
         business_id: bill.business_id,
