@@ -139,7 +139,9 @@ test('the Android app shows a sale of the shop once, also while its page is clos
   await expect(button('Enabled')).toBeDisabled()
   await page.getByRole('switch', { name: 'New sales' }).click()
   await looksRight(page, 'push-android')
-  const alerts = () => [...app.shown.values()].map(({ title, body }) => `${title}: ${body}`)
+  // In the evening the day's totals come between them.
+  const news = () => [...app.shown.values()].filter(({ title }) => title !== 'Daily totals')
+  const alerts = () => news().map(({ title, body }) => `${title}: ${body}`)
   await button('Test push').click()
   await expect.poll(alerts, patience).toEqual(['Test: Push notification test'])
 
