@@ -1,6 +1,7 @@
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../common/money'
 import { isRefundReceipt, isReportableSale } from '../../common/sale/classification'
-import { lineValueCents, soldQuantityOf } from '../../common/sale/returnValue'
+import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../common/sale/returnValue'
+import { plainText } from '../../common/text/cleanText'
 import { readNumber } from '../../common/text/numbers'
 import type { Queries } from '../database/database'
 import type { Fields } from '../records/effects/effects'
@@ -41,12 +42,16 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
   return { title: 'Please check', taken }
 }
 
-function underpaid({ lines, ...row }: Sold, tokens: ReadonlyMap<unknown, number>): Stray[] {
+function underpaid({ lines, ...row }: Sold, tokens: ReadonlyMap<string, number>): Stray[] {
   const bill = toRecord<'sales'>(row)
   if (!isReportableSale(bill) || isRefundReceipt(bill)) return []
   const goods = sumOf(lines ?? [], line => {
-    const costCents = toCents((readNumber(line.shelf_cost) ?? 0) * soldQuantityOf(line))
-    return Math.max(lineValueCents(line), costCents || -(tokens.get(line.exchange_token_id) ?? 0))
+    const cents = lineValueCents(line)
+    if (cents < 0)
+      return Math.max(cents, -(tokens.get(`${plainText(line.exchange_token_id)} ${bill.local_id}`) ?? 0))
+    // Before its own discount, which is part of the bill's.
+    const price = Math.max(unitPriceOf(line), readNumber(line.shelf_cost) ?? 0)
+    return Math.max(cents, toCents(price * soldQuantityOf(line)))
   })
   const asked = readCents(bill.total_amount) - Math.max(0, readCents(bill.tax_amount))
   const cents = goods - asked - Math.max(0, readCents(bill.discount_amount))
@@ -55,18 +60,18 @@ function underpaid({ lines, ...row }: Sold, tokens: ReadonlyMap<unknown, number>
   return [{ ...bill, kind: 'sales', cents, trouble: `with goods of ${worth} for ${price}` }]
 }
 
-/** What the tokens handed in on these bills are worth. One that nobody has made pays for nothing. */
+/** What each token was worth on the bill that it was spent on. */
 async function worthOfTokens(
   queries: Queries,
   businessId: number,
   bills: readonly Sold[],
-): Promise<Map<unknown, number>> {
-  const named = bills.flatMap(({ lines }) => lines ?? []).flatMap(line => line.exchange_token_id ?? [])
-  if (named.length === 0) return new Map()
-  const tokens = await queries.query<{ token_id: string; worth: unknown }>(
-    `select data->>'token_id' as token_id, coalesce(data->'amount', data->'exchange_value') as worth
-       from exchange_tokens where business_id = $1 and data->>'token_id' = any($2)`,
-    [businessId, named.map(String)],
+): Promise<Map<string, number>> {
+  const ids = bills.flatMap(({ local_id }) => local_id ?? [])
+  const tokens = await queries.query<{ name: string; worth: unknown }>(
+    `select concat_ws(' ', lower(data->>'token_id'), data->>'spent_on') as name,
+            coalesce(data->'amount', data->'exchange_value') as worth
+       from exchange_tokens where business_id = $1 and data->>'spent_on' = any($2)`,
+    [businessId, ids],
   )
-  return new Map(tokens.map(({ token_id, worth }) => [token_id, readCents(worth)]))
+  return new Map(tokens.map(({ name, worth }) => [name, readCents(worth)]))
 }

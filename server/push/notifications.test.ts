@@ -534,13 +534,15 @@ test('bills that ask less than their goods came to, or had cost, are told once',
       sell('cheap', 100),
       sell('unreadable', '7,500', { items: [{ ...fan, line_total: undefined }] }),
       sell('by no token', 500, { items: [fan, back('EXCH-2')] }),
+      sell('by a spent one', 500, { items: [fan, back('EXCH-1')] }),
+      sell('unsaid', 100, { items: [{ ...fan, discount_amount: 7400, line_total: 100 }] }),
     ],
     { by },
   )
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 27,810 · sent by ${by.person.username} · Bill hidden loss with goods of Rs. 6,000 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500`,
+    `Rs. 42,210 · sent by ${by.person.username} · Bill hidden loss with goods of Rs. 6,000 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500, Bill by a spent one with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
   ])
 })
 

@@ -24,7 +24,7 @@ export interface Change {
   fields: Fields
   /** When staff made it, by the server's clock as far as the device has told its own. */
   madeAt: string | null
-  /** Changes of one batch are stored together or not at all. */
+  /** New entries of the ledger that came about together are stored together or not at all. */
   batch: string | null
 }
 
@@ -55,7 +55,10 @@ export function readChange(sent: SentChange, session: Session, senderAheadInMs =
     localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
     fields: withTrueTimes(kind, action, ownFields(kind, data), clockAheadInMs),
     madeAt: madeAt > 0 ? timeOf(madeAt - clockAheadInMs) : null,
-    batch: isText(sent.ledger_batch_id) ? sent.ledger_batch_id : null,
+    batch:
+      action === 'create' && kind === 'transactions' && isText(sent.ledger_batch_id)
+        ? sent.ledger_batch_id
+        : null,
   }
 }
 

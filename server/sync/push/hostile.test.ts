@@ -154,7 +154,13 @@ test('a bill passes the many changes of a record that takes long to store', { ti
   const { push, addProduct } = await pushingShop()
   const image_url = `data:image/jpeg;base64,${'A'.repeat(3_800_000)}`
   const entity_id = await addProduct({ image_url })
-  const change: Sent = { entity: 'product', action: 'update', entity_id, data: { is_favorite: true } }
+  const change: Sent = {
+    entity: 'product',
+    action: 'update',
+    entity_id,
+    data: { is_favorite: true },
+    ledger_batch_id: 'one',
+  }
   const done: string[] = []
   const changes = push(Array(12).fill(change)).then(({ applied_count }) =>
     done.push(`${applied_count} changes`),
