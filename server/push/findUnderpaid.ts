@@ -1,5 +1,6 @@
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../common/money'
-import { isRefundReceipt, isReportableSale } from '../../common/sale/classification'
+import { isReportableSale } from '../../common/sale/classification'
+import { isRefundLine } from '../../common/sale/lineKinds'
 import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../common/sale/returnValue'
 import { plainText } from '../../common/text/cleanText'
 import { readNumber } from '../../common/text/numbers'
@@ -44,8 +45,9 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
 
 function underpaid({ lines, ...row }: Sold, tokens: ReadonlyMap<string, number>): Stray[] {
   const bill = toRecord<'sales'>(row)
-  if (!isReportableSale(bill) || isRefundReceipt(bill)) return []
+  if (!isReportableSale(bill)) return []
   const goods = sumOf(lines ?? [], line => {
+    if (isRefundLine(line)) return 0
     const cents = lineValueCents(line)
     if (cents < 0)
       return Math.max(cents, -(tokens.get(`${plainText(line.exchange_token_id)} ${bill.local_id}`) ?? 0))
@@ -53,7 +55,7 @@ function underpaid({ lines, ...row }: Sold, tokens: ReadonlyMap<string, number>)
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_cost) ?? 0)
     return Math.max(cents, toCents(price * soldQuantityOf(line)))
   })
-  const asked = readCents(bill.total_amount) - Math.max(0, readCents(bill.tax_amount))
+  const asked = Math.max(0, readCents(bill.total_amount)) - Math.max(0, readCents(bill.tax_amount))
   const cents = goods - asked - Math.max(0, readCents(bill.discount_amount))
   if (cents <= ROUNDED_CENTS) return []
   const [worth, price] = [goods, asked].map(sum => formatRupeesCompact(toRupees(sum)))
