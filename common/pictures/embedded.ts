@@ -9,7 +9,7 @@ export const PICTURE_FIELDS: Partial<Record<Kind, { kind: UploadKind; fields: re
   customer_payments: { kind: 'expense', fields: ['pictures'] },
   employees: { kind: 'employee', fields: ['employee_photo', 'photo_url', 'nic_front', 'nic_back'] },
   expenses: { kind: 'expense', fields: ['photo_url', 'photo_urls'] },
-  products: { kind: 'product', fields: ['product_images'] },
+  products: { kind: 'product', fields: ['product_images', 'image_url'] },
   supplier_bills: { kind: 'product', fields: ['bill_images'] },
   transactions: { kind: 'expense', fields: ['pictures'] },
 }

@@ -77,7 +77,7 @@ function soundValue(form: string, value: unknown, holdsPicture: boolean): unknow
 /** What only begins like one is a text, and takes a page as long as one. */
 const isStoredList = (text: string) => /^[[{]/.test(text) && Boolean(readStoredJson(text))
 
-const MOST_BYTES = 1_000_000
+export const MOST_BYTES = 1_000_000
 const MOST_WITH_PICTURES = 4_000_000
 const EMBEDDED = /data:[^"\\]*/g
 
@@ -88,8 +88,8 @@ export const isTooLarge = (record: object) => JSON.stringify(record).replace(EMB
  * Devices upload pictures and send their addresses. Where an older one sends many inside a record, it costs the pictures:
  * every edit would bring them to all devices anew.
  */
-export function withoutManyPictures(record: Fields): Fields {
-  if (JSON.stringify(record).length <= MOST_WITH_PICTURES) return record
+export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MOST_WITH_PICTURES): Sent {
+  if (JSON.stringify(record).length <= most) return record
   const others = Object.entries(record).filter(([name]) => !HOLDS_PICTURE.test(name))
   return JSON.parse(JSON.stringify(Object.fromEntries(others)).replace(EMBEDDED, ''))
 }

@@ -1,5 +1,5 @@
 import { expect, inject, test } from 'vitest'
-import { connectDatabase, isTaken, type Queries } from './database'
+import { connectDatabase, isTaken, isUnreachable, type Queries } from './database'
 import { readAhead } from './readAhead'
 
 test('numbers and days arrive as such, and a transaction is stored whole or not at all', async () => {
@@ -22,6 +22,16 @@ test('numbers and days arrive as such, and a transaction is stored whole or not 
   })
   await expect(swallowed).rejects.toThrow('rolled back')
   expect(await database.query('select * from trial.once')).toEqual([])
+  await database.close()
+})
+
+test('an answer that would fill the memory ends itself, and nobody else', async () => {
+  const database = connectDatabase({ ...inject('testDatabase'), max: 1 })
+  const long = (count: number) =>
+    database.query(`select repeat('a', 1000000) as text from generate_series(1, ${count})`)
+  expect(await long(60)).toHaveLength(60)
+  await expect(long(1000)).rejects.toSatisfy(isUnreachable)
+  expect(await long(60)).toHaveLength(60)
   await database.close()
 })
 

@@ -60,7 +60,10 @@ export function connectDatabase(connection: pg.PoolConfig): Database {
   // A connection that breaks while idle is replaced by the pool; unheard, its error would end the server.
   pool.on('error', () => {})
   // While it is lent out, the pool does not hear it. Whoever has it learns of the break from his next statement.
-  pool.on('connect', client => client.on('error', () => {}))
+  pool.on('connect', client => {
+    client.on('error', () => {})
+    endHugeAnswers(client)
+  })
   const listener = new Listener(connection)
 
   return {
@@ -72,6 +75,21 @@ export function connectDatabase(connection: pg.PoolConfig): Database {
       await pool.end()
     },
   }
+}
+
+/** More than the rows of an old shop take by which its devices are compared. */
+const MOST_ANSWER_BYTES = 100_000_000
+
+/** Somebody may store large records and have hundreds of them read at once: that ends his question, not the server. */
+function endHugeAnswers({ connection }: pg.Client): void {
+  let bytes = 0
+  connection.on('dataRow', ({ length }: { length: number }) => {
+    bytes += length
+    if (bytes > MOST_ANSWER_BYTES) connection.stream.destroy()
+  })
+  connection.on('commandComplete', () => {
+    bytes = 0
+  })
 }
 
 async function inTransaction<Result>(

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { UPLOAD_ROUTES } from '../../common/pictures/pictureKinds'
 import { newShop } from '../accounts/testing'
 import { pushingShop } from '../sync/push/testing'
-import { testServer } from '../testing'
+import { testServer, unique } from '../testing'
 
 const PNG_TEXT =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -59,6 +59,31 @@ test.each([
   const { upload } = await uploading()
   const answer = await upload(typeof content === 'number' ? Buffer.concat([PNG], content * 2 ** 20) : content)
   expect(answer).toMatchObject({ status, body: { detail: expect.stringMatching(sentence) } })
+})
+
+test('pictures inside a record of an older device become files, also in an edit, and a bad one is left out', async () => {
+  const { server, push, stored } = await pushingShop()
+  const picture = `data:image/png;base64,${PNG_TEXT}`
+  const local_id = unique('record')
+  const cases = [
+    ['product', 'products', 'image_url', picture],
+    ['employee', 'employees', 'nic_front', picture],
+    ['expense', 'expenses', 'photo_urls', JSON.stringify([picture, `data:image/png;base64,${btoa(SVG)}`])],
+    ['transaction', 'transactions', 'pictures', [{ url: picture }]],
+  ] as const
+  for (const [entity, kind, field, value] of cases) {
+    const names = { product_name: 'Soap', full_name: 'Asha', amount: 5 }
+    const entry = { type: 'Expense', date: '2026-01-02', status: 'Pending', from_account_local_id: 'cash' }
+    await push([{ entity, action: 'create', local_id, data: { ...names, ...entry, [field]: value } }])
+    for (const action of ['create', 'update'] as const) {
+      const [record] = await stored(kind)
+      const text = JSON.stringify(record?.[field])
+      expect(text, `${kind} ${action}`).not.toContain('data:')
+      const [file = ''] = /\/pos\/upload\/[^"\\]+/.exec(text) ?? []
+      expect((await server.app.inject(file)).rawPayload, `${kind} ${action}`).toEqual(PNG)
+      await push([{ entity, action: 'update', local_id, entity_id: record?.id, data: { [field]: value } }])
+    }
+  }
 })
 
 test('a product keeps own paths and https, its embedded picture becomes a file, and the rest is left out', async () => {

@@ -1,7 +1,6 @@
-import { bytesOfEmbedded, isEmbeddedPicture } from '../../common/pictures/embedded'
+import { isEmbeddedPicture } from '../../common/pictures/embedded'
 import type { Queries } from '../database/database'
-import { Refusal } from '../http/refusal'
-import { storePicture } from './storePicture'
+import { fileOf } from './pictureFiles'
 
 const OWN_PATH = /^(\/(pos|test|app))?\/upload\/[\w-]+\/\w[\w.-]*$/
 const ELSEWHERE = /^https:\/\/[^\s"<>]{1,2000}$/i
@@ -20,12 +19,8 @@ export async function keptProductPictures(
     if (typeof one !== 'string') continue
     const address = one.trim()
     if (OWN_PATH.test(address) || ELSEWHERE.test(address)) kept.add(address)
-    if (!isEmbeddedPicture(one)) continue
-    try {
-      kept.add((await storePicture(queries, businessId, 'product', bytesOfEmbedded(address))).url)
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-    }
+    const file = isEmbeddedPicture(one) && (await fileOf(queries, businessId, 'product', address))
+    if (file) kept.add(file)
   }
   return [...kept]
 }

@@ -4,6 +4,7 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { withinSize } from '../../../common/records/soundRecord'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
+import { withPictureFiles } from '../../pictures/pictureFiles'
 import { EFFECTS } from '../../records/effects'
 import type { Conflict, Fields } from '../../records/effects/effects'
 import { putIntoDrawers } from '../../records/effects/intoDrawers'
@@ -43,7 +44,9 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
 
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
   const colleagues = await findColleagues(work, fresh)
-  const rows = fresh.map(change => newRow(work, change, colleagues))
+  const rows: NewRow[] = []
+  for (const change of fresh)
+    rows.push(await withPictureFiles(records, place.business_id, kind, newRow(work, change, colleagues)))
   await putIntoDrawers(records, kind, rows)
   await resolveReferences(
     records,

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as passwords from '../../accounts/passwords'
 import { hire } from '../../accounts/testing'
@@ -151,18 +152,14 @@ test('hundreds of bills that have waited for a customer hold up no other one, an
 })
 
 test('a bill passes the many changes of a record that takes long to store', { timeout: 60_000 }, async () => {
-  const { push, addProduct } = await pushingShop()
-  const image_url = `data:image/jpeg;base64,${'A'.repeat(3_800_000)}`
-  const entity_id = await addProduct({ image_url })
-  const change: Sent = {
-    entity: 'product',
-    action: 'update',
-    entity_id,
-    data: { is_favorite: true },
-    ledger_batch_id: 'one',
-  }
+  const { push } = await pushingShop()
+  const local_id = unique('expense')
+  const photo_urls = [randomBytes(490_000).toString('hex')]
+  await push([{ entity: 'expense', action: 'create', local_id, data: { amount: 5, photo_urls } }])
+  const data = { notes: 'tea' }
+  const change: Sent = { entity: 'expense', action: 'update', local_id, data, ledger_batch_id: 'one' }
   const done: string[] = []
-  const changes = push(Array(12).fill(change)).then(({ applied_count }) =>
+  const changes = push(Array(38).fill(change)).then(({ applied_count }) =>
     done.push(`${applied_count} changes`),
   )
   for (const name of ['first', 'second', 'third']) {
@@ -170,7 +167,7 @@ test('a bill passes the many changes of a record that takes long to store', { ti
     done.push(name)
   }
   await changes
-  expect(done).toEqual(['first', 'second', 'third', '12 changes'])
+  expect(done).toEqual(['first', 'second', 'third', '38 changes'])
 })
 
 test('no PIN is hashed for somebody who may not set it', async () => {

@@ -2,6 +2,7 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { withinSize } from '../../../common/records/soundRecord'
 import { isFullRole } from '../../../common/staff/permissions'
 import { Refusal } from '../../http/refusal'
+import { withPictureFiles } from '../../pictures/pictureFiles'
 import { EFFECTS } from '../../records/effects'
 import { keptForCounts } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
@@ -83,11 +84,16 @@ function correctsCount({ member, personId }: Work, { created_by }: ShopRecord, c
 }
 
 /** What is to be stored; null when what is stored stands against it. */
-async function changesOf(work: Work, record: ShopRecord, { kind, fields }: Change): Promise<Fields | null> {
-  if (record.deleted_at && fields.deleted_at !== null) return null
+async function changesOf(
+  work: Work,
+  record: ShopRecord,
+  { kind, ...change }: Change,
+): Promise<Fields | null> {
+  if (record.deleted_at && change.fields.deleted_at !== null) return null
+  const fields = await withPictureFiles(work.records, record.business_id, kind, change.fields)
   await resolveReferences(work.records, record.business_id, [{ kind, fields }])
-  const change = EFFECTS[kind]?.change
-  return change ? change(work.records, record, fields, work.personId) : fields
+  const apply = EFFECTS[kind]?.change
+  return apply ? apply(work.records, record, fields, work.personId) : fields
 }
 
 async function findTarget(work: Work, change: Change): Promise<ShopRecord | undefined> {
