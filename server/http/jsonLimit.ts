@@ -3,8 +3,8 @@ import { askersOf, limitPerMinute, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
 const PARTS_OF_A_SENDER = 4_000_000
-/** Ten long bills, the most that a till sends at once, have fewer. Larger texts are counted by themselves. */
-const PARTS_OF_SALES = 10_000
+/** Ten bills of a hundred lines have fewer, and a till sends no more at once. Larger texts are counted by themselves. */
+const PARTS_OF_SALES = 40_000
 /** Records have more. A text with fewer, such as that of a photo, counts as if it had as many: a person sends 128 MB a minute. */
 const BYTES_PER_PART = 32
 /** So many may send as much as they can, until a business has sent what it may. */

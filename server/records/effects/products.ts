@@ -2,6 +2,7 @@ import { readCount, stickerBatchOf, stickersAfter, takesStickers } from '../../.
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
+import { Refusal } from '../../http/refusal'
 import { keptProductPictures } from '../../pictures/productPictures'
 import { awaitReferences, resolveReferences } from '../localIds'
 import type { NewRow, RecordWriter } from '../write'
@@ -31,6 +32,7 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
       stock,
       _stock_updated_at: records.time.toISOString(),
     }
+    requireSmall(product)
     const bill = {
       id: isServerId(supplier_bill_numeric_id) ? Number(supplier_bill_numeric_id) : null,
       localId: supplier_bill_local_id,
@@ -53,6 +55,15 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
     stored.slice(rows.length).map(record => ({ kind, record })),
   )
   return stored.slice(0, rows.length)
+}
+
+/** Every bill reads its goods whole, and may have thousands. Older ones may be larger, but do not grow. */
+const MOST_BYTES = 50_000
+
+function requireSmall(product: Fields, before: Fields = {}): void {
+  const bytes = JSON.stringify(product).length
+  if (bytes > MOST_BYTES && bytes > JSON.stringify(before).length)
+    throw new Refusal(413, 'This product is too large. Please shorten its texts and save it again.')
 }
 
 async function keptPictures(
@@ -94,13 +105,15 @@ export async function changeProduct(
   const { stock, item_code, initial_stock, ...others } = changes
   const code = String(item_code ?? '').trim()
   if (code) await skipItemCodes(records, product, [code])
-  return {
+  const kept = {
     ...others,
     ...printedStickers(product, others),
     ...(await keptPictures(records, product.business_id, others)),
     ...(code && { item_code: code }),
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),
   }
+  requireSmall({ ...product, ...kept }, product)
+  return kept
 }
 
 /** A print or a cancel counts by what it took off, and once: its device may not know of the latest delivery. */

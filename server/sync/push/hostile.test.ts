@@ -170,6 +170,23 @@ test('a bill passes the many changes of a record that takes long to store', { ti
   expect(done).toEqual(['first', 'second', 'third', '38 changes'])
 })
 
+test('a push ends once its till has given up, and goes on when it is sent again', async () => {
+  const { push, stored } = await pushingShop()
+  const customer = (n: number): Sent => {
+    const local_id = unique('customer')
+    return { entity: 'customer', action: 'create', local_id, data: { customer_name: `Asha ${n}` } }
+  }
+  const customers = Array.from({ length: 100 }, (_, n) => customer(n))
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 25_000))
+  onTestFinished(() => clock.mockRestore())
+  expect(await push(customers)).toMatchObject({ detail: expect.stringContaining('will be sent again') })
+  clock.mockRestore()
+  expect(await stored('customers')).toHaveLength(40)
+  expect(await push(customers)).toMatchObject({ applied_count: 100 })
+  expect(await stored('customers')).toHaveLength(100)
+})
+
 test('no PIN is hashed for somebody who may not set it', async () => {
   const { server, businessId, branchId, push } = await pushingShop()
   const hashSecret = vi.spyOn(passwords, 'hashSecret')

@@ -96,4 +96,11 @@ export function answerOf(outcomes: Outcome[]) {
 
 export type PushAnswer = ReturnType<typeof answerOf>
 
-export const applied = (sent: SentChange, more: Partial<Outcome> = {}): Outcome => ({ sent, ...more })
+/** Staff are to read it, and thousands of changes may each have one. */
+const LONGEST_CONFLICT = 100_000
+
+export function applied(sent: SentChange, more: Partial<Outcome> = {}): Outcome {
+  const { conflict } = more
+  const isLong = conflict && JSON.stringify(conflict.stored).length > LONGEST_CONFLICT
+  return { sent, ...more, ...(isLong && { conflict: { ...conflict, stored: {} } }) }
+}

@@ -24,6 +24,9 @@ import { findWipedBranchIds, PUBLISHES, requireSender, requireWriter, sendAgain,
 const PORTION = 40
 /** The next changes wait for another turn by then: one record with a long picture takes as long as hundreds without. */
 const PORTION_MS = 250
+/** A till has given up by then, and sends again what it has no answer to. */
+const LONGEST_MS = 60_000
+const BUSY = 'The server is busy. Your changes will be sent again.'
 
 /**
  * Applies the changes in their order. A bad one is refused alone; all others are stored. What was stored stays stored
@@ -45,9 +48,11 @@ export async function applyChanges(
       return []
     }
   })
+  const endsAt = performance.now() + LONGEST_MS
   for (const portion of portionsOf(changes)) {
     let rest = portion
     while (rest.length > 0) {
+      if (performance.now() > endsAt) throw new Refusal(503, BUSY)
       const applied = await applyPortion(ground, session, rest, deviceId)
       outcomes.push(...applied)
       rest = rest.slice(applied.length)
@@ -134,7 +139,7 @@ async function applyPortion(
       return outcomes
     })
   } catch (error) {
-    if (isPassing(error)) throw new Refusal(503, 'The server is busy. Your changes will be sent again.')
+    if (isPassing(error)) throw new Refusal(503, BUSY)
     return portion.map(change => refused(change.sent, error))
   }
 }
