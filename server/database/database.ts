@@ -77,8 +77,8 @@ export function connectDatabase(connection: pg.PoolConfig): Database {
   }
 }
 
-/** More than the rows of an old shop take by which its devices are compared. */
-const MOST_ANSWER_BYTES = 100_000_000
+/** The digests of three million lines, by which the devices of a very old shop are compared, are less. */
+const MOST_ANSWER_BYTES = 300_000_000
 
 /** Somebody may store large records and have hundreds of them read at once: that ends his question, not the server. */
 function endHugeAnswers({ connection }: pg.Client): void {
