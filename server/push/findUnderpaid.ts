@@ -20,7 +20,8 @@ interface Sold extends RecordRow {
 const BILLS = 1000
 
 /**
- * Bills whose goods came to more than was asked for them, or had cost more than they say: reports show an ordinary sale.
+ * Bills whose goods came to more than was asked for them, or had cost more at a price that the shop never had: reports
+ * show an ordinary sale.
  */
 export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays> {
   const taken: Stray[] = []
@@ -43,14 +44,19 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
   return { title: 'Please check', taken }
 }
 
-function underpaid({ lines, ...row }: Sold, tokens: ReadonlyMap<string, number>): Stray[] {
+function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>): Stray[] {
   const bill = toRecord<'sales'>(row)
   if (!isReportableSale(bill)) return []
   const goods = sumOf(lines ?? [], line => {
     if (isRefundLine(line)) return 0
     const cents = lineValueCents(line)
-    if (cents < 0)
-      return Math.max(cents, -(tokens.get(`${plainText(line.exchange_token_id)} ${bill.local_id}`) ?? 0))
+    if (cents < 0) {
+      const token = `${plainText(line.exchange_token_id)} ${bill.local_id}`
+      const left = tokens.get(token) ?? 0
+      const taken = Math.min(left, -cents)
+      tokens.set(token, left - taken)
+      return -taken
+    }
     // Before its own discount, which is part of the bill's.
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_cost) ?? 0)
     return Math.max(cents, toCents(price * soldQuantityOf(line)))

@@ -514,23 +514,26 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   const by = await hire(server, businessId, branchId, 'cashier')
   const passEvening = eveningsOf(server)
   const fan = { product_name: 'Fan', quantity: 1, unit_price: 7500, line_total: 7500 }
-  const product_id = await addProduct({ cost_price: 6000, selling_price: 7500 })
-  const cheap = { ...fan, product_id, unit_price: 90, line_total: 90 }
+  const costly = { cost_price: 6000, selling_price: 7500 }
+  const product_id = await addProduct(costly)
+  const given = { ...fan, unit_price: 90, line_total: 90 }
   const back = (exchange_token_id: string) => ({ ...fan, quantity: -1, line_total: -7000, exchange_token_id })
   const sell = (sale_number: string, total_amount: unknown, fields = {}) =>
     sale(0, 1, { sale_number, total_amount, payment_method: 'cash', items: [fan], ...fields })
   await passEvening()
-  await push([create('exchange_token', { token_id: 'EXCH-1', amount: 7000 })])
+  await push([1, 3].map(n => create('exchange_token', { token_id: `EXCH-${n}`, amount: 7000 })))
   await push(
     [
       sell('whole', 7500),
       sell('taxed', 7600, { tax_amount: 100 }),
       sell('reduced', 7000, { discount_amount: 500 }),
       sell('exchanged', 500, { items: [fan, back('EXCH-1')] }),
-      // Reports show the loss.
-      sell('sold off', 90, { items: [{ ...cheap, cost_price: 6000 }] }),
+      sell('twice', 1000, { items: [fan, fan, back('EXCH-3'), back('EXCH-3')] }),
+      sell('sold off', 90, {
+        items: [{ ...given, product_id: await addProduct({ ...costly, selling_price: 90 }) }],
+      }),
       sell('old cost', 7500, { items: [{ ...fan, product_id, cost_price: 5000 }] }),
-      sell('hidden loss', 90, { items: [{ ...cheap, cost_price: 80, shelf_cost: 80 }] }),
+      sell('given away', 90, { items: [{ ...given, product_id, shelf_cost: 80 }], gross_profit: 20 }),
       sell('cheap', 100),
       sell('unreadable', '7,500', { items: [{ ...fan, line_total: undefined }] }),
       sell('by no token', 500, { items: [fan, back('EXCH-2')] }),
@@ -542,7 +545,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 42,210 · sent by ${by.person.username} · Bill hidden loss with goods of Rs. 6,000 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500, Bill by a spent one with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
+    `Rs. 49,210 · sent by ${by.person.username} · Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill given away with goods of Rs. 6,000 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500, Bill by a spent one with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
   ])
 })
 

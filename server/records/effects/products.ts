@@ -20,8 +20,7 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
       row
     const stock = Math.max(0, readNumber(initial_stock) ?? 0)
     const product = {
-      ...fields,
-      ...pictures[index],
+      ...withinReason({ ...fields, ...pictures[index] }),
       kind: 'products' as const,
       business_id: row.business_id,
       id: ids[index] as number, // as many as there are rows
@@ -32,7 +31,6 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
       stock,
       _stock_updated_at: records.time.toISOString(),
     }
-    requireSmall(product)
     const bill = {
       id: isServerId(supplier_bill_numeric_id) ? Number(supplier_bill_numeric_id) : null,
       localId: supplier_bill_local_id,
@@ -57,13 +55,22 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
   return stored.slice(0, rows.length)
 }
 
-/** Every bill reads its goods whole, and may have thousands. Older ones may be larger, but do not grow. */
-const MOST_BYTES = 50_000
+/** Every bill reads its goods whole, and may have thousands. No description is nearly as long. */
+const LONGEST_TEXT = 5000
+/** With more, only somebody who means harm fills all its texts. Older products may be larger, but do not grow. */
+const MOST_BYTES = 15_000
 
-function requireSmall(product: Fields, before: Fields = {}): void {
-  const bytes = JSON.stringify(product).length
-  if (bytes > MOST_BYTES && bytes > JSON.stringify(before).length)
+/** The product with these changes, as far as it stays small. */
+function withinReason<Sent extends Fields>(changes: Sent, product: Fields = {}): Sent {
+  const short = Object.entries(changes).map(([name, value]) => [
+    name,
+    typeof value === 'string' ? value.slice(0, LONGEST_TEXT) : value,
+  ])
+  const kept: Sent = Object.fromEntries(short)
+  const bytes = JSON.stringify({ ...product, ...kept }).length
+  if (bytes > MOST_BYTES && bytes > JSON.stringify(product).length)
     throw new Refusal(413, 'This product is too large. Please shorten its texts and save it again.')
+  return kept
 }
 
 async function keptPictures(
@@ -112,8 +119,7 @@ export async function changeProduct(
     ...(code && { item_code: code }),
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),
   }
-  requireSmall({ ...product, ...kept }, product)
-  return kept
+  return withinReason(kept, product)
 }
 
 /** A print or a cancel counts by what it took off, and once: its device may not know of the latest delivery. */

@@ -4,7 +4,7 @@ import { moveStock, soldProductId, takesStock } from '../../../common/products/s
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isRefundReceipt } from '../../../common/sale/classification'
-import { unitCostOf } from '../../../common/sale/returnValue'
+import { unitPriceOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
 import { oneOf, prepared, type Queries } from '../../database/database'
 import { bookVouchers, handedInCents, readTokens } from '../../vouchers/bookVouchers'
@@ -142,6 +142,9 @@ function listOf(value: unknown): Fields[] {
   return Array.isArray(value) ? value.filter(item => typeof item === 'object' && item !== null) : []
 }
 
+/** All shops wait while the rows of one statement are put into words. */
+const AT_ONCE = 200
+
 /** The products of some bills, whose stock goes down line by line and is stored once. */
 class Shelf {
   private readonly stock = new Map<ShopRecord, number>()
@@ -167,9 +170,9 @@ class Shelf {
       const stock_after = moveStock(stock_before, -quantity)
       const average_cost = readNumber(product.average_cost) ?? 0
       this.stock.set(product, stock_after)
-      // A till that was offline may know an older one. Reports believe the line.
-      const isCheaper = (unitCostOf(line) ?? 0) < average_cost
-      Object.assign(line, { stock_before, stock_after }, isCheaper && { shelf_cost: average_cost })
+      // Tills sell at the price of the shop; discounts stand beside it.
+      const isGivenAway = unitPriceOf(line) < Math.min(average_cost, readNumber(product.selling_price) ?? 0)
+      Object.assign(line, { stock_before, stock_after }, isGivenAway && { shelf_cost: average_cost })
       movements.push({
         kind: 'stock_movements',
         business_id: bill.business_id,
@@ -197,6 +200,7 @@ class Shelf {
       record,
       changes: { stock, _stock_updated_at },
     }))
-    await this.records.updateAll('products', updates, { keepUpdatedAt: true })
+    for (let at = 0; at < updates.length; at += AT_ONCE)
+      await this.records.updateAll('products', updates.slice(at, at + AT_ONCE), { keepUpdatedAt: true })
   }
 }
