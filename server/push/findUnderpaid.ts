@@ -20,8 +20,8 @@ interface Sold extends RecordRow {
 const BILLS = 1000
 
 /**
- * Bills whose goods came to more than was asked for them, or had cost more at a price that the shop never had: reports
- * show an ordinary sale.
+ * Bills whose goods came to more than was asked for them, at the price that they say or at that of the shop: reports show
+ * an ordinary sale.
  */
 export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays> {
   const taken: Stray[] = []
@@ -58,7 +58,7 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>): Stray[
       return -taken
     }
     // Before its own discount, which is part of the bill's.
-    const price = Math.max(unitPriceOf(line), readNumber(line.shelf_cost) ?? 0)
+    const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     return Math.max(cents, toCents(price * soldQuantityOf(line)))
   })
   const asked = Math.max(0, readCents(bill.total_amount)) - Math.max(0, readCents(bill.tax_amount))

@@ -533,7 +533,10 @@ test('bills that ask less than their goods came to, or had cost, are told once',
         items: [{ ...given, product_id: await addProduct({ ...costly, selling_price: 90 }) }],
       }),
       sell('old cost', 7500, { items: [{ ...fan, product_id, cost_price: 5000 }] }),
-      sell('given away', 90, { items: [{ ...given, product_id, shelf_cost: 80 }], gross_profit: 20 }),
+      sell('given away', 90, { items: [{ ...given, product_id, shelf_price: 80 }], gross_profit: 20 }),
+      sell('of unknown cost', 90, {
+        items: [{ ...given, product_id: await addProduct({ ...costly, cost_price: 0 }) }],
+      }),
       sell('cheap', 100),
       sell('unreadable', '7,500', { items: [{ ...fan, line_total: undefined }] }),
       sell('by no token', 500, { items: [fan, back('EXCH-2')] }),
@@ -545,7 +548,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 49,210 · sent by ${by.person.username} · Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill given away with goods of Rs. 6,000 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500, Bill by a spent one with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
+    `Rs. 58,120 · sent by ${by.person.username} · Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill given away with goods of Rs. 7,500 for Rs. 90, Bill of unknown cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500, Bill by a spent one with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
   ])
 })
 

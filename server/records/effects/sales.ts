@@ -100,7 +100,7 @@ const NOT_TAKEN = new Set([
   'updated_at',
   'stock_before',
   'stock_after',
-  'shelf_cost',
+  'shelf_price',
 ])
 
 /** One record for each line, in the order of the bill. */
@@ -170,9 +170,10 @@ class Shelf {
       const stock_after = moveStock(stock_before, -quantity)
       const average_cost = readNumber(product.average_cost) ?? 0
       this.stock.set(product, stock_after)
-      // Tills sell at the price of the shop; discounts stand beside it.
-      const isGivenAway = unitPriceOf(line) < Math.min(average_cost, readNumber(product.selling_price) ?? 0)
-      Object.assign(line, { stock_before, stock_after }, isGivenAway && { shelf_cost: average_cost })
+      // Tills sell at the price of the shop, which may have changed since. Discounts stand beside it.
+      const [asked, shelf_price] = [unitPriceOf(line), readNumber(product.selling_price) ?? 0]
+      const isGivenAway = asked < shelf_price && (asked < shelf_price / 2 || asked < average_cost)
+      Object.assign(line, { stock_before, stock_after }, isGivenAway && { shelf_price })
       movements.push({
         kind: 'stock_movements',
         business_id: bill.business_id,
