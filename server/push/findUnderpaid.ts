@@ -16,8 +16,22 @@ interface Sold extends RecordRow {
   lines: Fields[] | null
 }
 
-/** At a time: a shop may send the bills of years on one day. */
-const BILLS = 1000
+/** At a time: a shop may send the bills of years on one day, and each may have thousands of lines. */
+const BILLS = 100
+/** What is asked of each line. */
+const OF_LINE = [
+  ...[
+    'line_total',
+    'quantity',
+    'qty',
+    'unit_price',
+    'selling_price',
+    'price',
+    'discount_amount',
+    'shelf_price',
+  ],
+  ...['item_code', 'exchange_token_id'],
+].map(name => `'${name}', left(line.data->>'${name}', 100)`)
 
 /**
  * Bills whose goods came to more than was asked for them, at the price that they say or at that of the shop: reports show
@@ -29,7 +43,7 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
   let rows: Sold[]
   do {
     rows = await queries.query<Sold>(
-      `select *, (select json_agg(line.data) from sale_items line
+      `select *, (select json_agg(json_build_object(${OF_LINE}, 'is_refund', line.data->'is_refund' in ('true', '1'))) from sale_items line
                    where business_id = $1 and line.data->>'sale_id' = records.id::text and deleted_at is null) as lines
          from records
         where business_id = $1 and kind = 'sales' and deleted_at is null

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { formatBusinessDateYmd } from '../../common/time/time'
 import { createPushService } from '../../outside/pushService'
 import { type Caller, hire, newShop } from '../accounts/testing'
@@ -513,7 +513,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   const { server, businessId, branchId, push, addProduct, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')
   const passEvening = eveningsOf(server)
-  const fan = { product_name: 'Fan', quantity: 1, unit_price: 7500, line_total: 7500 }
+  const fan = { product_name: 'Fan', quantity: 1, unit_price: 7500, line_total: 7500, is_refund: false }
   const costly = { cost_price: 6000, selling_price: 7500 }
   const product_id = await addProduct(costly)
   const given = { ...fan, unit_price: 90, line_total: 90 }
@@ -549,6 +549,33 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 58,120 · sent by ${by.person.username} · Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill given away with goods of Rs. 7,500 for Rs. 90, Bill of unknown cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500, Bill by a spent one with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
+  ])
+})
+
+test('where the evening fails to look through something, owners hear of it, and of the rest', async () => {
+  const { server, push, phone } = await shopWithPhone()
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  await push([
+    create('cash_register', { register_number: 'REG-1', opened_at: daysFromNow(0) }),
+    sale(0, 1, {
+      sale_number: 'nowhere',
+      cash_register_id: 'REG-2',
+      gift_vouchers: [{ code: 'A', amount: 1 }],
+    }),
+  ])
+  await passEvening()
+  const { query } = server.database
+  vi.spyOn(server.database, 'query').mockImplementation((sql, params) =>
+    sql.includes('gift_vouchers') ? Promise.reject(new Error('too much')) : query(sql, params),
+  )
+  await passEvening()
+  const told = phone.messages.filter(({ title }) => title !== 'Daily totals')
+  expect(told).toMatchObject([
+    { body: expect.stringContaining('Bill nowhere') },
+    { body: expect.stringContaining('Please tell support') },
   ])
 })
 

@@ -30,18 +30,25 @@ function nameOf({ kind, ...stray }: Stray): string {
     : `Payment of ${customer_name || 'a customer'}`
 }
 
+const SEARCHES = [findStray, findUncounted, findUnsold, findUnseen, findUnderpaid, findDeleted]
+const NOT_FOUND: Notice = {
+  title: 'Please check',
+  body: 'Not all that came in lately could be looked through. Please tell support.',
+  url: '?page=reports',
+}
+
 /** Money that no count will ever miss: a notice for each person who has sent some, by branch and drawer. */
 export async function strayCashNotices(queries: Queries, ...span: Span): Promise<Notice[]> {
-  const found = [
-    await findStray(queries, span),
-    ...(await findUncounted(queries, span)),
-    await findUnsold(queries, span),
-    await findUnseen(queries, span),
-    await findUnderpaid(queries, span),
-    await findDeleted(queries, span),
-  ]
   const notices: Notice[] = []
-  for (const strays of found) notices.push(...(await noticesOf(queries, span[0], strays)))
+  for (const search of SEARCHES)
+    try {
+      for (const strays of [await search(queries, span)].flat())
+        notices.push(...(await noticesOf(queries, span[0], strays)))
+    } catch (error) {
+      // Nobody silences the others, nor this one.
+      console.error('stray cash', error)
+      if (!notices.includes(NOT_FOUND)) notices.push(NOT_FOUND)
+    }
   return notices
 }
 
