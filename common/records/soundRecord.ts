@@ -94,6 +94,28 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
   return JSON.parse(JSON.stringify(Object.fromEntries(others)).replace(EMBEDDED, ''))
 }
 
+/** Whoever closes a drawer reads all that was paid into it and out of it. */
+const IN_DRAWERS = ['sales', 'customer_payments', 'expenses']
+const MOST_IN_DRAWER = 20_000
+const MOST_OF_ORIGINAL = 100_000
+const LONG = 1000
+
+const lengthOf = (value: unknown) => JSON.stringify(value ?? null).length
+
+/** Nothing that is taken at a till comes near. With more, only what is short and known here stays, and the lines. */
+function withinDrawer(isKnown: (name: string) => boolean, record: object, changes: Fields, sent: Fields) {
+  const { items, original_bill_data, ...others }: Fields = { ...record, ...changes }
+  const isKept = ([name, value]: [string, unknown]) =>
+    !(name in sent) ||
+    ['items', 'original_bill_data'].includes(name) ||
+    (isKnown(name) && lengthOf(value) <= LONG)
+  const kept =
+    lengthOf(others) <= MOST_IN_DRAWER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
+  if (lengthOf(kept.original_bill_data) <= MOST_OF_ORIGINAL) return kept
+  const { items: formerLines, ...original } = Object(readStoredJson(kept.original_bill_data))
+  return { ...kept, original_bill_data: original }
+}
+
 /**
  * What is stored of a new record or an edit. Fields that nobody here knows are kept, but they would let a record grow
  * without an end: one that is too large takes of those that were `sent` only what a text may hold.
@@ -101,8 +123,9 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
 export function withinSize(kind: string, record: object, changes: Fields, sent: Fields): Fields {
   // Bills that are put aside have the lists of a sale, and the other kinds that declare nothing have no long ones.
   const forms = FORMS.get(kind) ?? FORMS.get('sales')
+  const isKnown = (name: string) => Boolean(forms?.has(name)) || CARRIED.has(name)
+  if (IN_DRAWERS.includes(kind)) return withinDrawer(isKnown, record, changes, sent)
   if (!forms || JSON.stringify({ ...record, ...changes }).length <= MOST_BYTES) return changes
-  const isKnown = (name: string) => forms.has(name) || CARRIED.has(name)
   const unknown = Object.entries(record).filter(([name]) => !isKnown(name))
   let room = LONGEST_TEXT - JSON.stringify(unknown).length
   const kept = Object.entries(changes).filter(([name, value]) => {

@@ -63,7 +63,8 @@ test.each([
 
 test('pictures inside a record of an older device become files, also in an edit, and a bad one is left out', async () => {
   const { server, push, stored } = await pushingShop()
-  const picture = `data:image/png;base64,${PNG_TEXT}`
+  const photo = Buffer.concat([PNG, Buffer.alloc(200_000)])
+  const picture = `data:image/png;base64,${photo.toString('base64')}`
   const local_id = unique('record')
   const cases = [
     ['product', 'products', 'image_url', picture],
@@ -80,7 +81,7 @@ test('pictures inside a record of an older device become files, also in an edit,
       const text = JSON.stringify(record?.[field])
       expect(text, `${kind} ${action}`).not.toContain('data:')
       const [file = ''] = /\/pos\/upload\/[^"\\]+/.exec(text) ?? []
-      expect((await server.app.inject(file)).rawPayload, `${kind} ${action}`).toEqual(PNG)
+      expect((await server.app.inject(file)).rawPayload.equals(photo), `${kind} ${action}`).toBe(true)
       await push([{ entity, action: 'update', local_id, entity_id: record?.id, data: { [field]: value } }])
     }
   }

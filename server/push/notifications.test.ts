@@ -572,7 +572,7 @@ test('where the evening fails to look through something, owners hear of it, and 
     sql.includes('gift_vouchers') ? Promise.reject(new Error('too much')) : query(sql, params),
   )
   await passEvening()
-  const told = phone.messages.filter(({ title }) => title !== 'Daily totals')
+  const told = phone.messages.filter(({ notification_type }) => !notification_type)
   expect(told).toMatchObject([
     { body: expect.stringContaining('Bill nowhere') },
     { body: expect.stringContaining('Please tell support') },

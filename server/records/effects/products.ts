@@ -57,8 +57,9 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
 
 /** Every bill reads its goods whole, and may have thousands. No description is nearly as long. */
 const LONGEST_TEXT = 5000
-/** With more, only somebody who means harm fills all its texts. Older products may be larger, but do not grow. */
+/** With more, only somebody who means harm fills all its texts. Older products may be larger, and a price longer. */
 const MOST_BYTES = 15_000
+const LITTLE = 200
 
 /** The product with these changes, as far as it stays small. */
 function withinReason<Sent extends Fields>(changes: Sent, product: Fields = {}): Sent {
@@ -68,7 +69,7 @@ function withinReason<Sent extends Fields>(changes: Sent, product: Fields = {}):
   ])
   const kept: Sent = Object.fromEntries(short)
   const bytes = JSON.stringify({ ...product, ...kept }).length
-  if (bytes > MOST_BYTES && bytes > JSON.stringify(product).length)
+  if (bytes > MOST_BYTES && bytes > JSON.stringify(product).length + LITTLE)
     throw new Refusal(413, 'This product is too large. Please shorten its texts and save it again.')
   return kept
 }

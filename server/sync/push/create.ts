@@ -45,8 +45,10 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
   const colleagues = await findColleagues(work, fresh)
   const rows: NewRow[] = []
-  for (const change of fresh)
-    rows.push(await withPictureFiles(records, place.business_id, kind, newRow(work, change, colleagues)))
+  for (const change of fresh) {
+    const fields = await withPictureFiles(records, place.business_id, kind, change.fields)
+    rows.push(newRow(work, { ...change, fields }, colleagues))
+  }
   await putIntoDrawers(records, kind, rows)
   await resolveReferences(
     records,

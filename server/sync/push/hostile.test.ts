@@ -153,11 +153,11 @@ test('hundreds of bills that have waited for a customer hold up no other one, an
 
 test('a bill passes the many changes of a record that takes long to store', { timeout: 60_000 }, async () => {
   const { push } = await pushingShop()
-  const local_id = unique('expense')
-  const photo_urls = [randomBytes(490_000).toString('hex')]
-  await push([{ entity: 'expense', action: 'create', local_id, data: { amount: 5, photo_urls } }])
+  const local_id = unique('supplier')
+  const junk = randomBytes(490_000).toString('hex')
+  await push([{ entity: 'supplier', action: 'create', local_id, data: { supplier_name: 'Lanka', junk } }])
   const data = { notes: 'tea' }
-  const change: Sent = { entity: 'expense', action: 'update', local_id, data, ledger_batch_id: 'one' }
+  const change: Sent = { entity: 'supplier', action: 'update', local_id, data, ledger_batch_id: 'one' }
   const done: string[] = []
   const changes = push(Array(38).fill(change)).then(({ applied_count }) =>
     done.push(`${applied_count} changes`),

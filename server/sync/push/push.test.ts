@@ -374,7 +374,8 @@ test('an edit of many products neither undoes a newer edit of another device nor
 
 test('no record grows without an end by its notes or by fields that nobody knows, and no bill is refused for them', async () => {
   const { push, stored, addProduct } = await pushingShop()
-  const bill = sale(0, 1, { junk: 'x'.repeat(2e6), of_a_newer_version: 1 })
+  const bill = sale(0, 1, { of_a_newer_version: 1 })
+  const stuffed = sale(0, 1, { junk: 'x'.repeat(90_000), notes: 'x'.repeat(9000), customer_name: 'Asha' })
   const account = { entity: 'accounts', local_id: 'bank' } as const
   const edits = [1, 2, 3].map(round => ({
     ...account,
@@ -389,15 +390,19 @@ test('no record grows without an end by its notes or by fields that nobody knows
   const data = { product_id: await addProduct(), movement_type: 'in', quantity: 5, junk: 'x'.repeat(2e6) }
   const { errors } = await push([
     bill,
+    stuffed,
     ...notes,
     { entity: 'stock_movements', action: 'create', local_id: 'delivery', data },
     { ...account, action: 'create', data: { account_name: 'Bank' } },
     ...edits,
   ])
   expect(errors).toEqual([])
-  const [[sold], [bank]] = [await stored('sales'), await stored('accounts')]
+  const [[sold, small], [bank]] = [await stored('sales'), await stored('accounts')]
   const delivery = (await stored('stock_movements')).find(({ local_id }) => local_id === 'delivery')
   expect(sold).toMatchObject({ local_id: bill.local_id, total_amount: 150, of_a_newer_version: 1 })
+  // A drawer has thousands.
+  expect(small).toMatchObject({ total_amount: 150, customer_name: 'Asha' })
+  for (const record of [sold, small]) expect(JSON.stringify(record).length).toBeLessThan(25_000)
   expect(bank).toMatchObject({ account_name: 'Bank 3' })
   expect(delivery).toMatchObject({ quantity: 5, stock_after: 15 })
   for (const record of [sold, bank, delivery]) expect(JSON.stringify(record).length).toBeLessThan(1_000_000)
