@@ -517,6 +517,8 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   const costly = { cost_price: 6000, selling_price: 7500 }
   const product_id = await addProduct(costly)
   const given = { ...fan, unit_price: 90, line_total: 90 }
+  const raised = await addProduct({ ...costly, selling_price: 7000 })
+  await push([{ entity: 'product', action: 'update', entity_id: raised, data: { selling_price: 7500 } }])
   const back = (exchange_token_id: string) => ({ ...fan, quantity: -1, line_total: -7000, exchange_token_id })
   const sell = (sale_number: string, total_amount: unknown, fields = {}) =>
     sale(0, 1, { sale_number, total_amount, payment_method: 'cash', items: [fan], ...fields })
@@ -532,15 +534,18 @@ test('bills that ask less than their goods came to, or had cost, are told once',
       sell('sold off', 90, {
         items: [{ ...given, product_id: await addProduct({ ...costly, selling_price: 90 }) }],
       }),
-      sell('old cost', 7500, { items: [{ ...fan, product_id, cost_price: 5000 }] }),
-      sell('given away', 90, { items: [{ ...given, product_id, shelf_price: 80 }], gross_profit: 20 }),
-      sell('of unknown cost', 90, {
+      sell('at the old price', 7000, {
+        items: [{ ...fan, product_id: raised, unit_price: 7000, line_total: 7000 }],
+      }),
+      sell('for half', 3800, { items: [{ ...fan, product_id, unit_price: 3800, line_total: 3800 }] }),
+      sell('gift', 90, { items: [{ ...given, product_id, shelf_price: 80 }], gross_profit: 20 }),
+      sell('no cost', 90, {
         items: [{ ...given, product_id: await addProduct({ ...costly, cost_price: 0 }) }],
       }),
       sell('cheap', 100),
-      sell('unreadable', '7,500', { items: [{ ...fan, line_total: undefined }] }),
-      sell('by no token', 500, { items: [fan, back('EXCH-2')] }),
-      sell('by a spent one', 500, { items: [fan, back('EXCH-1')] }),
+      sell('odd', '7,500', { items: [{ ...fan, line_total: undefined }] }),
+      sell('no token', 500, { items: [fan, back('EXCH-2')] }),
+      sell('spent token', 500, { items: [fan, back('EXCH-1')] }),
       sell('unsaid', 100, { items: [{ ...fan, discount_amount: 7400, line_total: 100 }] }),
     ],
     { by },
@@ -548,7 +553,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 58,120 · sent by ${by.person.username} · Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill given away with goods of Rs. 7,500 for Rs. 90, Bill of unknown cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unreadable with goods of Rs. 7,500 for Rs. 0, Bill by no token with goods of Rs. 7,500 for Rs. 500, Bill by a spent one with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
+    `Rs. 61,820 · sent by ${by.person.username} · Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill for half with goods of Rs. 7,500 for Rs. 3,800, Bill gift with goods of Rs. 7,500 for Rs. 90, Bill no cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill odd with goods of Rs. 7,500 for Rs. 0, Bill no token with goods of Rs. 7,500 for Rs. 500, Bill spent token with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
   ])
 })
 

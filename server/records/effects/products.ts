@@ -7,6 +7,7 @@ import { keptProductPictures } from '../../pictures/productPictures'
 import { awaitReferences, resolveReferences } from '../localIds'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields, Place } from './effects'
+import { keptPrice } from './formerPrice'
 import { openingMovement } from './stock'
 
 /** New products get their item codes here, and what is in stock from the start as their first movement. */
@@ -116,6 +117,7 @@ export async function changeProduct(
   const kept = {
     ...others,
     ...printedStickers(product, others),
+    ...keptPrice(product, others, records.time),
     ...(await keptPictures(records, product.business_id, others)),
     ...(code && { item_code: code }),
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),

@@ -12,6 +12,7 @@ import { findRecords } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
+import { lowestPriceOf } from './formerPrice'
 import { ROUNDED_CENTS } from './returns'
 
 /** A bill that has its id already. */
@@ -170,10 +171,9 @@ class Shelf {
       const stock_after = moveStock(stock_before, -quantity)
       const average_cost = readNumber(product.average_cost) ?? 0
       this.stock.set(product, stock_after)
-      // Tills sell at the price of the shop, which may have changed since. Discounts stand beside it.
-      const [asked, shelf_price] = [unitPriceOf(line), readNumber(product.selling_price) ?? 0]
-      const isGivenAway = asked < shelf_price && (asked < shelf_price / 2 || asked < average_cost)
-      Object.assign(line, { stock_before, stock_after }, isGivenAway && { shelf_price })
+      // Tills sell at the price of the shop. Discounts stand beside it.
+      const shelf_price = lowestPriceOf(product, this.records.time)
+      Object.assign(line, { stock_before, stock_after }, unitPriceOf(line) < shelf_price && { shelf_price })
       movements.push({
         kind: 'stock_movements',
         business_id: bill.business_id,
