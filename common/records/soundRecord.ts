@@ -97,18 +97,26 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
 /** Whoever closes a drawer reads all that was paid into it and out of it. */
 const IN_DRAWERS = ['sales', 'customer_payments', 'expenses']
 const MOST_IN_DRAWER = 20_000
-const MOST_OF_ORIGINAL = 100_000
-const LONG = 1000
+const MOST_OF_ORIGINAL = 300_000
+/** Of a field that is known here, once the record is larger. A company may buy hundreds of vouchers at once. */
+const mostOf = (name: string, form: string) =>
+  name === 'gift_voucher_sales' ? 100_000 : form.includes('l') ? MOST_IN_DRAWER : 1000
 
 const lengthOf = (value: unknown) => JSON.stringify(value ?? null).length
 
-/** Nothing that is taken at a till comes near. With more, only what is short and known here stays, and the lines. */
-function withinDrawer(isKnown: (name: string) => boolean, record: object, changes: Fields, sent: Fields) {
+/** Nothing that is taken at a till comes near. With more, only what is known and short stays, and the lines. */
+function withinDrawer(
+  formOf: (name: string) => string | undefined,
+  record: object,
+  changes: Fields,
+  sent: Fields,
+) {
   const { items, original_bill_data, ...others }: Fields = { ...record, ...changes }
-  const isKept = ([name, value]: [string, unknown]) =>
-    !(name in sent) ||
-    ['items', 'original_bill_data'].includes(name) ||
-    (isKnown(name) && lengthOf(value) <= LONG)
+  const isKept = ([name, value]: [string, unknown]) => {
+    if (!(name in sent) || name === 'items' || name === 'original_bill_data') return true
+    const form = formOf(name)
+    return form !== undefined && lengthOf(value) <= mostOf(name, form)
+  }
   const kept =
     lengthOf(others) <= MOST_IN_DRAWER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
   if (lengthOf(kept.original_bill_data) <= MOST_OF_ORIGINAL) return kept
@@ -123,13 +131,13 @@ function withinDrawer(isKnown: (name: string) => boolean, record: object, change
 export function withinSize(kind: string, record: object, changes: Fields, sent: Fields): Fields {
   // Bills that are put aside have the lists of a sale, and the other kinds that declare nothing have no long ones.
   const forms = FORMS.get(kind) ?? FORMS.get('sales')
-  const isKnown = (name: string) => Boolean(forms?.has(name)) || CARRIED.has(name)
-  if (IN_DRAWERS.includes(kind)) return withinDrawer(isKnown, record, changes, sent)
+  const formOf = (name: string) => forms?.get(name) ?? CARRIED.get(name)
+  if (IN_DRAWERS.includes(kind)) return withinDrawer(formOf, record, changes, sent)
   if (!forms || JSON.stringify({ ...record, ...changes }).length <= MOST_BYTES) return changes
-  const unknown = Object.entries(record).filter(([name]) => !isKnown(name))
+  const unknown = Object.entries(record).filter(([name]) => !formOf(name))
   let room = LONGEST_TEXT - JSON.stringify(unknown).length
   const kept = Object.entries(changes).filter(([name, value]) => {
-    if (isKnown(name) || !(name in sent)) return true
+    if (formOf(name) || !(name in sent)) return true
     const length = JSON.stringify([name, value]).length
     if (length > room) return false
     room -= length

@@ -375,6 +375,18 @@ test('an edit of many products neither undoes a newer edit of another device nor
 test('no record grows without an end by its notes or by fields that nobody knows, and no bill is refused for them', async () => {
   const { push, stored, addProduct } = await pushingShop()
   const bill = sale(0, 1, { of_a_newer_version: 1 })
+  // A company buys hundreds at once, and pays in parts.
+  const gift_voucher_sales = Array.from({ length: 400 }, (_, n) => ({
+    code: `GV-${n}`,
+    amount: 500,
+    unit: 'amount',
+  }))
+  const payments = Array.from({ length: 40 }, () => ({
+    method: 'card',
+    amount: 5000,
+    reference: 'x'.repeat(40),
+  }))
+  const vouchers = sale(0, 1, { gift_voucher_sales, payments, total_amount: 200_000 })
   const stuffed = sale(0, 1, { junk: 'x'.repeat(90_000), notes: 'x'.repeat(9000), customer_name: 'Asha' })
   const account = { entity: 'accounts', local_id: 'bank' } as const
   const edits = [1, 2, 3].map(round => ({
@@ -391,15 +403,18 @@ test('no record grows without an end by its notes or by fields that nobody knows
   const { errors } = await push([
     bill,
     stuffed,
+    vouchers,
     ...notes,
     { entity: 'stock_movements', action: 'create', local_id: 'delivery', data },
     { ...account, action: 'create', data: { account_name: 'Bank' } },
     ...edits,
   ])
   expect(errors).toEqual([])
-  const [[sold, small], [bank]] = [await stored('sales'), await stored('accounts')]
+  const [[sold, small, ofVouchers], [bank]] = [await stored('sales'), await stored('accounts')]
   const delivery = (await stored('stock_movements')).find(({ local_id }) => local_id === 'delivery')
   expect(sold).toMatchObject({ local_id: bill.local_id, total_amount: 150, of_a_newer_version: 1 })
+  expect(ofVouchers?.gift_voucher_sales).toHaveLength(400)
+  expect(await stored('sale_payments')).toHaveLength(42)
   // A drawer has thousands.
   expect(small).toMatchObject({ total_amount: 150, customer_name: 'Asha' })
   for (const record of [sold, small]) expect(JSON.stringify(record).length).toBeLessThan(25_000)
