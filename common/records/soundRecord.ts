@@ -97,7 +97,9 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
 /** Whoever closes a drawer reads all that was paid into it and out of it. */
 const IN_DRAWERS = ['sales', 'customer_payments', 'expenses']
 const MOST_IN_DRAWER = 20_000
-const MOST_OF_ORIGINAL = 300_000
+/** What a bill was before its edit has its own lines, and as many other fields as a bill. */
+const MOST_OF_LINES = 300_000
+const MOST_FIELDS = 100
 /** Of a field that is known here, once the record is larger. A company may buy hundreds of vouchers at once. */
 const mostOf = (name: string, form: string) =>
   name === 'gift_voucher_sales' ? 100_000 : form.includes('l') ? MOST_IN_DRAWER : 1000
@@ -119,9 +121,16 @@ function withinDrawer(
   }
   const kept =
     lengthOf(others) <= MOST_IN_DRAWER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
-  if (lengthOf(kept.original_bill_data) <= MOST_OF_ORIGINAL) return kept
-  const { items: formerLines, ...original } = Object(readStoredJson(kept.original_bill_data))
-  return { ...kept, original_bill_data: original }
+  if (lengthOf(kept.original_bill_data) <= MOST_IN_DRAWER) return kept
+  const { items: lines = [], ...original } = Object(readStoredJson(kept.original_bill_data))
+  const short = Object.entries(original).filter(([, value]) => lengthOf(value) <= 1000)
+  return {
+    ...kept,
+    original_bill_data: {
+      ...Object.fromEntries(short.slice(0, MOST_FIELDS)),
+      items: lengthOf(lines) <= MOST_OF_LINES ? lines : [],
+    },
+  }
 }
 
 /**

@@ -26,9 +26,9 @@ test('numbers and days arrive as such, and a transaction is stored whole or not 
 })
 
 test('an answer that would fill the memory ends itself, and nobody else', async () => {
-  const database = connectDatabase({ ...inject('testDatabase'), max: 1 })
+  const database = connectDatabase({ ...inject('testDatabase'), max: 1 }, 1_000_000)
   const long = (count: number) =>
-    database.query(`select repeat('a', 1000000) as text from generate_series(1, ${count})`)
+    database.query(`select repeat('a', 10000) as text from generate_series(1, ${count})`)
   expect(await long(60)).toHaveLength(60)
   await expect(long(1000)).rejects.toSatisfy(isUnreachable)
   expect(await long(60)).toHaveLength(60)

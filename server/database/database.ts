@@ -55,14 +55,14 @@ async function run(client: pg.Pool | pg.PoolClient, text: string, values?: unkno
   return (await client.query({ name: preparedNames.get(text), text, values })).rows
 }
 
-export function connectDatabase(connection: pg.PoolConfig): Database {
+export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSWER_BYTES): Database {
   const pool = new pg.Pool({ max: 20, connectionTimeoutMillis: 10_000, pipeline: true, ...connection })
   // A connection that breaks while idle is replaced by the pool; unheard, its error would end the server.
   pool.on('error', () => {})
   // While it is lent out, the pool does not hear it. Whoever has it learns of the break from his next statement.
   pool.on('connect', client => {
     client.on('error', () => {})
-    endHugeAnswers(client)
+    endHugeAnswers(client, mostBytes)
   })
   const listener = new Listener(connection)
 
@@ -77,15 +77,15 @@ export function connectDatabase(connection: pg.PoolConfig): Database {
   }
 }
 
-/** The digests of three million lines, by which the devices of a very old shop are compared, are less. */
-const MOST_ANSWER_BYTES = 300_000_000
+/** With more, the server would end for want of memory. No shop's day comes near. */
+const MOST_ANSWER_BYTES = 1_000_000_000
 
-/** Somebody may store large records and have hundreds of them read at once: that ends his question, not the server. */
-function endHugeAnswers({ connection }: pg.Client): void {
+/** Somebody may store large records and have thousands of them read at once: that ends his question, not the server. */
+function endHugeAnswers({ connection }: pg.Client, mostBytes: number): void {
   let bytes = 0
   connection.on('dataRow', ({ length }: { length: number }) => {
     bytes += length
-    if (bytes > MOST_ANSWER_BYTES) connection.stream.destroy()
+    if (bytes > mostBytes) connection.stream.destroy()
   })
   connection.on('commandComplete', () => {
     bytes = 0

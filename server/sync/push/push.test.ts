@@ -387,7 +387,12 @@ test('no record grows without an end by its notes or by fields that nobody knows
     reference: 'x'.repeat(40),
   }))
   const vouchers = sale(0, 1, { gift_voucher_sales, payments, total_amount: 200_000 })
-  const stuffed = sale(0, 1, { junk: 'x'.repeat(90_000), notes: 'x'.repeat(9000), customer_name: 'Asha' })
+  const stuffed = sale(0, 1, {
+    junk: 'x'.repeat(90_000),
+    notes: 'x'.repeat(9000),
+    customer_name: 'Asha',
+    original_bill_data: { total_amount: 9, x: 'x'.repeat(9e5) },
+  })
   const account = { entity: 'accounts', local_id: 'bank' } as const
   const edits = [1, 2, 3].map(round => ({
     ...account,
@@ -416,7 +421,7 @@ test('no record grows without an end by its notes or by fields that nobody knows
   expect(ofVouchers?.gift_voucher_sales).toHaveLength(400)
   expect(await stored('sale_payments')).toHaveLength(42)
   // A drawer has thousands.
-  expect(small).toMatchObject({ total_amount: 150, customer_name: 'Asha' })
+  expect(small).toMatchObject({ customer_name: 'Asha', original_bill_data: { total_amount: 9 } })
   for (const record of [sold, small]) expect(JSON.stringify(record).length).toBeLessThan(25_000)
   expect(bank).toMatchObject({ account_name: 'Bank 3' })
   expect(delivery).toMatchObject({ quantity: 5, stock_after: 15 })
