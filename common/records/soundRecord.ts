@@ -94,20 +94,20 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
   return JSON.parse(JSON.stringify(Object.fromEntries(others)).replace(EMBEDDED, ''))
 }
 
-/** Whoever closes a drawer reads all that was paid into it and out of it. */
-const IN_DRAWERS = ['sales', 'customer_payments', 'expenses']
-const MOST_IN_DRAWER = 20_000
+/** Read by hundreds: all that was paid into a drawer and out of it, and whoever has a telephone number. */
+const READ_TOGETHER = ['sales', 'customer_payments', 'expenses', 'customers']
+const MOST_TOGETHER = 20_000
 /** What a bill was before its edit has its own lines, and as many other fields as a bill. */
 const MOST_OF_LINES = 300_000
 const MOST_FIELDS = 100
 /** Of a field that is known here, once the record is larger. A company may buy hundreds of vouchers at once. */
 const mostOf = (name: string, form: string) =>
-  name === 'gift_voucher_sales' ? 100_000 : form.includes('l') ? MOST_IN_DRAWER : 1000
+  name === 'gift_voucher_sales' ? 100_000 : form.includes('l') ? MOST_TOGETHER : 1000
 
 const lengthOf = (value: unknown) => JSON.stringify(value ?? null).length
 
-/** Nothing that is taken at a till comes near. With more, only what is known and short stays, and the lines. */
-function withinDrawer(
+/** Nothing that is entered at a till comes near. With more, only what is known and short stays, and the lines. */
+function withinReason(
   formOf: (name: string) => string | undefined,
   record: object,
   changes: Fields,
@@ -120,8 +120,8 @@ function withinDrawer(
     return form !== undefined && lengthOf(value) <= mostOf(name, form)
   }
   const kept =
-    lengthOf(others) <= MOST_IN_DRAWER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
-  if (lengthOf(kept.original_bill_data) <= MOST_IN_DRAWER) return kept
+    lengthOf(others) <= MOST_TOGETHER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
+  if (lengthOf(kept.original_bill_data) <= MOST_TOGETHER) return kept
   const { items: lines = [], ...original } = Object(readStoredJson(kept.original_bill_data))
   const short = Object.entries(original).filter(([, value]) => lengthOf(value) <= 1000)
   return {
@@ -141,7 +141,7 @@ export function withinSize(kind: string, record: object, changes: Fields, sent: 
   // Bills that are put aside have the lists of a sale, and the other kinds that declare nothing have no long ones.
   const forms = FORMS.get(kind) ?? FORMS.get('sales')
   const formOf = (name: string) => forms?.get(name) ?? CARRIED.get(name)
-  if (IN_DRAWERS.includes(kind)) return withinDrawer(formOf, record, changes, sent)
+  if (READ_TOGETHER.includes(kind)) return withinReason(formOf, record, changes, sent)
   if (!forms || JSON.stringify({ ...record, ...changes }).length <= MOST_BYTES) return changes
   const unknown = Object.entries(record).filter(([name]) => !formOf(name))
   let room = LONGEST_TEXT - JSON.stringify(unknown).length

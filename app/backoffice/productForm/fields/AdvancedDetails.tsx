@@ -4,6 +4,8 @@ import { FigureField } from '../prices/FigureField'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { Pair } from './Pair'
 
+/** The server keeps no more: every bill reads its goods whole. */
+const LONGEST_TEXT = 5000
 const FIELDS = [
   'displayPrice',
   'displayProfit',
@@ -29,6 +31,11 @@ export function AdvancedDetails() {
     value: state[name],
     onChange: (text: string) => form.setState({ [name]: text }),
   })
+  const text = (name: 'description' | 'notes') => ({
+    maxLength: LONGEST_TEXT,
+    'data-entry': name,
+    ...field(name),
+  })
   return (
     <section className="grid gap-3 border-t border-line pt-2">
       <button
@@ -51,10 +58,8 @@ export function AdvancedDetails() {
           )}
           {shown.manufactureDate && <DateField label="Mfg Date" {...field('manufactureDate')} />}
           {shown.expiryDate && <DateField label="Exp Date" {...field('expiryDate')} />}
-          {shown.description && (
-            <TextArea label="Item Description" data-entry="description" {...field('description')} />
-          )}
-          {shown.notes && <TextArea label="Notes" rows={2} data-entry="notes" {...field('notes')} />}
+          {shown.description && <TextArea label="Item Description" {...text('description')} />}
+          {shown.notes && <TextArea label="Notes" rows={2} {...text('notes')} />}
         </Pair>
       )}
     </section>
