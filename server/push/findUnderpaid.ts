@@ -33,6 +33,9 @@ const OF_LINE = [
   ...['item_code', 'exchange_token_id'],
 ].map(name => `'${name}', left(line.data->>'${name}', 100)`)
 
+/** What an edit has brought onto an older bill counts as well. */
+const WAS_EDITED = `change_no <= $3 and data->>'original_bill_data' is not null`
+
 /**
  * Bills whose goods came to more than was asked for them, at the price that they say or at that of the shop: reports show
  * an ordinary sale.
@@ -47,7 +50,7 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
                    where business_id = $1 and line.data->>'sale_id' = records.id::text and deleted_at is null) as lines
          from records
         where business_id = $1 and kind = 'sales' and deleted_at is null
-          and change_no > $4 and created_no > $2 and created_no <= $3 and (${OF_OFFICE}) is not true
+          and change_no > $4 and (created_no > $2 and created_no <= $3 or ${WAS_EDITED}) and (${OF_OFFICE}) is not true
         order by change_no limit ${BILLS}`,
       [...span, lastNo],
     )

@@ -538,7 +538,10 @@ test('bills that ask less than their goods came to, or had cost, are told once',
         items: [{ ...fan, product_id: raised, unit_price: 7000, line_total: 7000 }],
       }),
       sell('for half', 3800, { items: [{ ...fan, product_id, unit_price: 3800, line_total: 3800 }] }),
-      sell('gift', 90, { items: [{ ...given, product_id, shelf_price: 80 }], gross_profit: 20 }),
+      sell('gift', 90, {
+        items: [{ ...given, product_id, shelf_price: 80, quantity: `${'0'.repeat(100)}1` }],
+        gross_profit: 20,
+      }),
       sell('no cost', 90, {
         items: [{ ...given, product_id: await addProduct({ ...costly, cost_price: 0 }) }],
       }),
@@ -554,6 +557,57 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 61,820 · sent by ${by.person.username} · Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill for half with goods of Rs. 7,500 for Rs. 3,800, Bill gift with goods of Rs. 7,500 for Rs. 90, Bill no cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill odd with goods of Rs. 7,500 for Rs. 0, Bill no token with goods of Rs. 7,500 for Rs. 500, Bill spent token with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
+  ])
+})
+
+test('goods that an edit brings onto a bill count at the price of the shop, or at that of the bill', async () => {
+  const { server, businessId, branchId, push, addProduct, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  const [soap, television] = [
+    await addProduct({ selling_price: 150 }),
+    await addProduct({ selling_price: 85_000 }),
+  ]
+  const line = (product_id: number, unit_price: number) => ({
+    local_id: unique('line'),
+    product_id,
+    quantity: 1,
+    unit_price,
+    line_total: unit_price,
+  })
+  const [ofSoap, ofTelevision] = [line(soap, 150), line(television, 85_000)]
+  const bills = ['same', 'more', 'less'].map((sale_number, n) =>
+    sale(0, 1, { sale_number, items: [n === 2 ? ofTelevision : { ...ofSoap, local_id: unique('line') }] }),
+  )
+  const edit = (n: number, total_amount: number, items: object[]) =>
+    ({
+      entity: 'sales',
+      action: 'update',
+      local_id: bills[n]?.local_id,
+      data: { total_amount, items },
+    }) as const
+  await passEvening()
+  await push(
+    bills.map(bill => ({
+      ...bill,
+      data: { ...bill.data, ...(bill === bills[2] && { total_amount: 85_000 }) },
+    })),
+    { by },
+  )
+  for (const _ of [1, 2]) await passEvening()
+  await push([{ entity: 'product', action: 'update', entity_id: soap, data: { selling_price: 900 } }])
+  await push(
+    [
+      edit(0, 300, [line(soap, 150), line(soap, 150)]),
+      edit(1, 250, [line(soap, 150), line(television, 100)]),
+      edit(2, 100, [{ ...ofTelevision, unit_price: 100, line_total: 100 }]),
+    ],
+    { by },
+  )
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 169,800 · sent by ${by.person.username} · Bill more with goods of Rs. 85,150 for Rs. 250, Bill less with goods of Rs. 85,000 for Rs. 100`,
   ])
 })
 

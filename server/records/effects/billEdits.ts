@@ -2,10 +2,12 @@ import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../../common/customers/credit'
 import { phoneKey } from '../../../common/customers/mobile'
 import { readCents } from '../../../common/money'
+import { soldProductId } from '../../../common/products/stock'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
-import { returnCounter } from '../../../common/sale/returnValue'
+import { returnCounter, unitPriceOf } from '../../../common/sale/returnValue'
+import { readNumber } from '../../../common/text/numbers'
 import { readStoredJson } from '../../../common/text/storedJson'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
@@ -13,8 +15,9 @@ import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
 import { findPersonName } from './firstSum'
+import { shelfPriceOf } from './formerPrice'
 import { editedAndReturned, OF_SALE, returnsUpTo } from './returns'
-import { giveOwnIds, linesOf, paymentsOf } from './sales'
+import { giveOwnIds, linesOf, paymentsOf, productsOf } from './sales'
 import { noteUnpaid } from './unpaid'
 
 /**
@@ -216,15 +219,30 @@ async function replaceLines(
     [...stored.values()].filter(line => !kept.has(line.local_id)),
   )
 
+  const products = await productsOf(
+    records,
+    sale.business_id,
+    wanted.map(({ line }) => line),
+  )
+  const former = [...stored.values()]
+  const shelfPrice = (line: Fields) => {
+    const isOf = ({ id }: ShopRecord) => String(id) === soldProductId(line)
+    const before = former
+      .filter(one => soldProductId(one) === soldProductId(line))
+      .map(one => Math.max(unitPriceOf(one), readNumber(one.shelf_price) ?? 0))
+    return shelfPriceOf(line, products.find(isOf), records.time, Math.min(...before))
+  }
+
   const changed = wanted.flatMap(({ line: { kind, created_at, ...line }, earlier }) => {
     const isSame =
       earlier &&
       !earlier.deleted_at &&
       Object.keys(line).every(name => isDeepStrictEqual(line[name], earlier[name]))
-    return earlier && !isSame ? [{ record: earlier, changes: { ...line, deleted_at: null } }] : []
+    const changes = { ...line, shelf_price: null, ...shelfPrice(line), deleted_at: null }
+    return earlier && !isSame ? [{ record: earlier, changes }] : []
   })
   await records.updateAll('sale_items', changed)
-  const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : [line]))
+  const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : { ...line, ...shelfPrice(line) }))
   if (added.length === 0) return
   await giveOwnIds(records, added)
   await records.createAll(added)

@@ -4,7 +4,6 @@ import { moveStock, soldProductId, takesStock } from '../../../common/products/s
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isRefundReceipt } from '../../../common/sale/classification'
-import { unitPriceOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
 import { oneOf, prepared, type Queries } from '../../database/database'
 import { bookVouchers, handedInCents, readTokens } from '../../vouchers/bookVouchers'
@@ -12,7 +11,7 @@ import { findRecords } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
-import { lowestPriceOf } from './formerPrice'
+import { shelfPriceOf } from './formerPrice'
 import { ROUNDED_CENTS } from './returns'
 
 /** A bill that has its id already. */
@@ -85,7 +84,7 @@ export async function giveOwnIds(records: RecordWriter, lines: (NewRow & Fields)
   }
 }
 
-function productsOf(queries: Queries, businessId: number, lines: Fields[]): Promise<ShopRecord[]> {
+export function productsOf(queries: Queries, businessId: number, lines: Fields[]): Promise<ShopRecord[]> {
   const ids = new Set(lines.filter(takesStock).map(soldProductId).filter(isServerId))
   return findRecords(queries, 'products', businessId, [...ids].map(Number))
 }
@@ -104,11 +103,16 @@ const NOT_TAKEN = new Set([
   'shelf_price',
 ])
 
+const FIGURES = ['quantity', 'qty', 'unit_price', 'selling_price', 'price', 'line_total', 'discount_amount']
+
 /** One record for each line, in the order of the bill. */
 export function linesOf(bill: Bill, items: unknown): (NewRow & Fields)[] {
   const used = new Set<unknown>()
   return listOf(items).map((item, position) => {
     const line = without(item, NOT_TAKEN)
+    // Some devices send numbers as text.
+    for (const name of FIGURES)
+      if (typeof line[name] === 'string') line[name] = readNumber(line[name]) ?? line[name]
     const ownId = typeof line.local_id === 'string' && !used.has(line.local_id) ? line.local_id : null
     const local_id = ownId ?? `${bill.local_id}-item-${position}`
     used.add(local_id)
@@ -171,9 +175,7 @@ class Shelf {
       const stock_after = moveStock(stock_before, -quantity)
       const average_cost = readNumber(product.average_cost) ?? 0
       this.stock.set(product, stock_after)
-      // Tills sell at the price of the shop. Discounts stand beside it.
-      const shelf_price = lowestPriceOf(product, this.records.time)
-      Object.assign(line, { stock_before, stock_after }, unitPriceOf(line) < shelf_price && { shelf_price })
+      Object.assign(line, { stock_before, stock_after }, shelfPriceOf(line, product, this.records.time))
       movements.push({
         kind: 'stock_movements',
         business_id: bill.business_id,
