@@ -1,5 +1,5 @@
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../common/money'
-import { isReportableSale } from '../../common/sale/classification'
+import { isCountedSale, isReportableSale } from '../../common/sale/classification'
 import { isRefundLine } from '../../common/sale/lineKinds'
 import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../common/sale/returnValue'
 import { plainText } from '../../common/text/cleanText'
@@ -79,7 +79,9 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>): Stray[
     return Math.max(cents, toCents(price * soldQuantityOf(line)))
   })
   const asked = Math.max(0, readCents(bill.total_amount)) - Math.max(0, readCents(bill.tax_amount))
-  const cents = goods - asked - Math.max(0, readCents(bill.discount_amount))
+  // Reports sum up the discounts of these.
+  const discount = isCountedSale(bill) ? Math.max(0, readCents(bill.discount_amount)) : 0
+  const cents = goods - asked - discount
   if (cents <= ROUNDED_CENTS) return []
   const [worth, price] = [goods, asked].map(sum => formatRupeesCompact(toRupees(sum)))
   return [{ ...bill, kind: 'sales', cents, trouble: `with goods of ${worth} for ${price}` }]

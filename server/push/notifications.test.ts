@@ -545,7 +545,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
       sell('no cost', 90, {
         items: [{ ...given, product_id: await addProduct({ ...costly, cost_price: 0 }) }],
       }),
-      sell('cheap', 100),
+      sell('cheap', 100, { discount_amount: 7400, is_refund: true }),
       sell('odd', '7,500', { items: [{ ...fan, line_total: undefined }] }),
       sell('no token', 500, { items: [fan, back('EXCH-2')] }),
       sell('spent token', 500, { items: [fan, back('EXCH-1')] }),
