@@ -87,7 +87,8 @@ test('pushed sales', async () => {
   await compare(
     `${SALES} pushed sales of ${LINES} lines (${rows.length} rows)`,
     { ours: round => sell(`ours-${round}`), bare: writeBare },
-    // A server runs all day: the engine needs some hundred requests before it has compiled their road.
-    1000,
+    // A server runs all day: the engine needs some hundred requests before it has compiled their road. One person may
+    // send 800 of them in a minute.
+    700,
   )
 })
