@@ -18,13 +18,14 @@ export async function withPictureFiles<Sent extends Fields>(
   kind: Kind,
   record: Sent,
 ): Promise<Sent> {
-  const { kind: folder = 'product', fields = [] } = PICTURE_FIELDS[kind] ?? {}
+  const pictures = PICTURE_FIELDS[kind]
+  if (!pictures) return record
   const changes: Fields = {}
-  for (const name of fields) {
+  for (const name of pictures.fields) {
     const value = readStoredJson(record[name]) ?? record[name]
     const files = new Map<string, string | null>()
     for (const picture of embeddedIn(value))
-      files.set(picture, await fileOf(queries, businessId, folder, picture))
+      files.set(picture, await fileOf(queries, businessId, pictures.kind, picture))
     if (files.size > 0) changes[name] = replaceEmbedded(value, picture => files.get(picture) ?? null)
   }
   return withoutManyPictures({ ...record, ...changes }, MOST_BYTES)

@@ -224,14 +224,14 @@ async function replaceLines(
     sale.business_id,
     wanted.map(({ line }) => line),
   )
-  const former = [...stored.values()]
-  const shelfPrice = (line: Fields) => {
-    const isOf = ({ id }: ShopRecord) => String(id) === soldProductId(line)
-    const before = former
-      .filter(one => soldProductId(one) === soldProductId(line))
-      .map(one => Math.max(unitPriceOf(one), readNumber(one.shelf_price) ?? 0))
-    return shelfPriceOf(line, products.find(isOf), records.time, Math.min(...before))
+  const shelf = new Map(products.map(product => [String(product.id), product]))
+  const former = new Map<string, number>()
+  for (const line of stored.values()) {
+    const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
+    former.set(soldProductId(line), Math.min(price, former.get(soldProductId(line)) ?? price))
   }
+  const shelfPrice = (line: Fields) =>
+    shelfPriceOf(line, shelf.get(soldProductId(line)), records.time, former.get(soldProductId(line)))
 
   const changed = wanted.flatMap(({ line: { kind, created_at, ...line }, earlier }) => {
     const isSame =

@@ -1,3 +1,4 @@
+import { LONGEST_TEXT } from '../../../common/products/longestText'
 import { readCount, stickerBatchOf, stickersAfter, takesStickers } from '../../../common/products/stickers'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -21,7 +22,7 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
       row
     const stock = Math.max(0, readNumber(initial_stock) ?? 0)
     const product = {
-      ...withinReason({ ...fields, ...pictures[index] }),
+      ...keptSmall({ ...fields, ...pictures[index] }),
       kind: 'products' as const,
       business_id: row.business_id,
       id: ids[index] as number, // as many as there are rows
@@ -56,14 +57,12 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
   return stored.slice(0, rows.length)
 }
 
-/** Every bill reads its goods whole, and may have thousands. No description is nearly as long. */
-const LONGEST_TEXT = 5000
 /** With more, only somebody who means harm fills all its texts. Older products may be larger, and a price longer. */
 const MOST_BYTES = 15_000
 const LITTLE = 200
 
 /** The product with these changes, as far as it stays small. */
-function withinReason<Sent extends Fields>(changes: Sent, product: Fields = {}): Sent {
+function keptSmall<Sent extends Fields>(changes: Sent, product: Fields = {}): Sent {
   const short = Object.entries(changes).map(([name, value]) => [
     name,
     typeof value === 'string' ? value.slice(0, LONGEST_TEXT) : value,
@@ -122,7 +121,7 @@ export async function changeProduct(
     ...(code && { item_code: code }),
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),
   }
-  return withinReason(kept, product)
+  return keptSmall(kept, product)
 }
 
 /** A print or a cancel counts by what it took off, and once: its device may not know of the latest delivery. */

@@ -1,11 +1,10 @@
+import { LONGEST_TEXT } from '../../../../common/products/longestText'
 import { DateField } from '../../../ui/form/DateField'
 import { TextArea } from '../../../ui/form/TextArea'
 import { FigureField } from '../prices/FigureField'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { Pair } from './Pair'
 
-/** The server keeps no more: every bill reads its goods whole. */
-const LONGEST_TEXT = 5000
 const FIELDS = [
   'displayPrice',
   'displayProfit',
