@@ -1,4 +1,5 @@
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../common/money'
+import { takesStock } from '../../common/products/stock'
 import { isCountedSale, isReportableSale } from '../../common/sale/classification'
 import { isRefundLine } from '../../common/sale/lineKinds'
 import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../common/sale/returnValue'
@@ -19,19 +20,18 @@ interface Sold extends RecordRow {
 /** At a time: a shop may send the bills of years on one day, and each may have thousands of lines. */
 const BILLS = 100
 /** What is asked of each line. */
+const TEXTS = [
+  ...['line_total', 'quantity', 'qty', 'unit_price', 'selling_price', 'price', 'discount_amount'],
+  ...['shelf_price', 'item_code', 'exchange_token_id'],
+]
+/** Set by whatever they say, as long as it is not empty. */
+const MARKS = ['is_refund', 'is_charge', 'is_quick_item', 'is_exchange_return', 'skip_stock_movement']
 const OF_LINE = [
-  ...[
-    'line_total',
-    'quantity',
-    'qty',
-    'unit_price',
-    'selling_price',
-    'price',
-    'discount_amount',
-    'shelf_price',
-  ],
-  ...['item_code', 'exchange_token_id'],
-].map(name => `'${name}', left(line.data->>'${name}', 100)`)
+  ...TEXTS.map(name => `'${name}', left(${name}, 100)`),
+  ...MARKS.map(name => `'${name}', coalesce(${name}, 'null') not in ('null', 'false', '0', '""')`),
+]
+/** Each line is read once, however long it is. */
+const FIELDS = `jsonb_to_record(line.data) as fields(${TEXTS.join(' text, ')} text, ${MARKS.join(' jsonb, ')} jsonb)`
 
 /** What an edit has brought onto an older bill counts as well. */
 const WAS_EDITED = `change_no <= $3 and data->>'original_bill_data' is not null`
@@ -46,7 +46,7 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
   let rows: Sold[]
   do {
     rows = await queries.query<Sold>(
-      `select *, (select json_agg(json_build_object(${OF_LINE}, 'is_refund', line.data->'is_refund' in ('true', '1'))) from sale_items line
+      `select *, (select json_agg(json_build_object(${OF_LINE})) from sale_items line, ${FIELDS}
                    where business_id = $1 and line.data->>'sale_id' = records.id::text and deleted_at is null) as lines
          from records
         where business_id = $1 and kind = 'sales' and deleted_at is null
@@ -63,11 +63,12 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
 
 function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>): Stray[] {
   const bill = toRecord<'sales'>(row)
-  if (!isReportableSale(bill)) return []
+  // What was voided is for nobody to pay. A total of 0 is no reason: the goods are gone all the same.
+  if (!isReportableSale({ ...bill, total_amount: 1 })) return []
   const goods = sumOf(lines ?? [], line => {
     if (isRefundLine(line)) return 0
     const cents = lineValueCents(line)
-    if (cents < 0) {
+    if (cents < 0 && !takesStock(line)) {
       const token = `${plainText(line.exchange_token_id)} ${bill.local_id}`
       const left = tokens.get(token) ?? 0
       const taken = Math.min(left, -cents)

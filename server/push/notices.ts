@@ -49,7 +49,8 @@ function ofSale({ record: sale, before, sent }: Happening, refund: string): Told
     const isEdited = Array.isArray(sent.items) || editedAt(sale) !== editedAt(before)
     // Not always who sold it.
     const editor = named('by', text(Object(sale.original_bill_data).edited_by_name)) || by
-    const parts = [bill, named('now', money(sale.total_amount)), items(sent.items), editor]
+    const [now, was] = [sale, before].map(one => money(one.total_amount))
+    const parts = [bill, named('now', now), now !== was && named('was', was), items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   // The refund itself is told of, if there is one.

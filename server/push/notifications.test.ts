@@ -124,7 +124,7 @@ test('what happens in a shop is told in its category, and an edit that comes aga
       'supplier_bills: Bill-07 · Rs. 1,200.50 · Lanka Soap',
       'cash_register_opened: REG-0001 · opening cash Rs. 500',
       'credit_sales: Asha · Rs. 150 · Bill 7',
-      `edited_bills: Bill 7 · now Rs. 140 · 1 item · by ${owner.person.username}`,
+      `edited_bills: Bill 7 · now Rs. 140 · was Rs. 150 · 1 item · by ${owner.person.username}`,
       expect.stringMatching(/^cash_register_closed: REG-0001 .*cash Rs. 490/),
       `charges: Bag · Rs. 5 · by ${cashier.person.username}`,
     ])
@@ -157,7 +157,10 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
   expect(await stored('sales')).toMatchObject([{ original_bill_data: first }])
   await expect
     .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
-    .toEqual([`Bill 7 · now Rs. 100 · by ${by}`, `Bill 7 · now Rs. 90 · by ${by}`])
+    .toEqual([
+      `Bill 7 · now Rs. 100 · was Rs. 1,500 · by ${by}`,
+      `Bill 7 · now Rs. 90 · was Rs. 100 · by ${by}`,
+    ])
 })
 
 test.each([
@@ -366,7 +369,7 @@ test('money that lies in no drawer or account a day after it came is told once, 
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Money in no drawer · shop main branch')
   const bills =
-    'Bill nowhere, Bill undated, Bill ordered, Payment of Asha, Payment of Ravi, Payment of Kamal, Payment of Saman'
+    'Bill nowhere, Bill undated, Payment of Saman, Payment of Kamal, Payment of Asha, Bill ordered, Payment of Ravi'
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 10,833.50 · sent by ${cashier.person.username} · ${bills}`,
   ])
@@ -505,13 +508,14 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   const nobodys = 'on credit that nobody owes'
   const no = (method: string) => `"${method}", which no drawer expects`
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 11,514.99 · sent by ${by.person.username} · Drawer REG-OLD dated 01.01.2020, Expense tea dated 01.01.2020, Bill old dated 01.01.2020, Bill of a stranger ${nobodys}, Bill of nobody ${nobodys}, Bill hardly owed ${nobodys}, Bill odd paid by ${no('cash+cash')}, Bill special paid by ${no('credit')}, Bill given paid by ${no('gift voucher')}`,
+    `Rs. 11,514.99 · sent by ${by.person.username} · Bill old dated 01.01.2020, Bill hardly owed ${nobodys}, Bill of nobody ${nobodys}, Bill of a stranger ${nobodys}, Bill given paid by ${no('gift voucher')}, Bill special paid by ${no('credit')}, Bill odd paid by ${no('cash+cash')}, Expense tea dated 01.01.2020, Drawer REG-OLD dated 01.01.2020`,
   ])
 })
 
 test('bills that ask less than their goods came to, or had cost, are told once', async () => {
   const { server, businessId, branchId, push, addProduct, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')
+  const colleague = await hire(server, businessId, branchId, 'cashier')
   const passEvening = eveningsOf(server)
   const fan = { product_name: 'Fan', quantity: 1, unit_price: 7500, line_total: 7500, is_refund: false }
   const costly = { cost_price: 6000, selling_price: 7500 }
@@ -553,10 +557,18 @@ test('bills that ask less than their goods came to, or had cost, are told once',
     ],
     { by },
   )
+  await push(
+    [
+      sell('below nothing', 0, { items: [{ ...fan, line_total: -1 }] }),
+      sell('refunded', 0, { status: 'refunded' }),
+    ],
+    { by: colleague },
+  )
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 61,820 · sent by ${by.person.username} · Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill for half with goods of Rs. 7,500 for Rs. 3,800, Bill gift with goods of Rs. 7,500 for Rs. 90, Bill no cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill odd with goods of Rs. 7,500 for Rs. 0, Bill no token with goods of Rs. 7,500 for Rs. 500, Bill spent token with goods of Rs. 7,500 for Rs. 500, Bill unsaid with goods of Rs. 7,500 for Rs. 100`,
+    `Rs. 61,820 · sent by ${by.person.username} · Bill odd with goods of Rs. 7,500 for Rs. 0, Bill gift with goods of Rs. 7,500 for Rs. 90, Bill no cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unsaid with goods of Rs. 7,500 for Rs. 100, Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill no token with goods of Rs. 7,500 for Rs. 500, Bill spent token with goods of Rs. 7,500 for Rs. 500, Bill for half with goods of Rs. 7,500 for Rs. 3,800`,
+    `Rs. 15,000 · sent by ${colleague.person.username} · Bill below nothing with goods of Rs. 7,500 for Rs. 0, Bill refunded with goods of Rs. 7,500 for Rs. 0`,
   ])
 })
 
@@ -575,9 +587,14 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
     unit_price,
     line_total: unit_price,
   })
-  const [ofSoap, ofTelevision] = [line(soap, 150), line(television, 85_000)]
-  const bills = ['same', 'more', 'less'].map((sale_number, n) =>
-    sale(0, 1, { sale_number, items: [n === 2 ? ofTelevision : { ...ofSoap, local_id: unique('line') }] }),
+  const [ofSoap, ofTelevision, charge] = [line(soap, 150), line(television, 85_000), line(television, 150)]
+  const bills = ['same', 'more', 'less', 'charge'].map((sale_number, n) =>
+    sale(0, 1, {
+      sale_number,
+      items: [
+        [{ ...charge, is_charge: true }, ofTelevision][3 - n] ?? { ...ofSoap, local_id: unique('line') },
+      ],
+    }),
   )
   const edit = (n: number, total_amount: number, items: object[]) =>
     ({
@@ -601,13 +618,14 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
       edit(0, 300, [line(soap, 150), line(soap, 150)]),
       edit(1, 250, [line(soap, 150), line(television, 100)]),
       edit(2, 100, [{ ...ofTelevision, unit_price: 100, line_total: 100 }]),
+      edit(3, 150, [{ ...charge, is_charge: false }]),
     ],
     { by },
   )
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 169,800 · sent by ${by.person.username} · Bill more with goods of Rs. 85,150 for Rs. 250, Bill less with goods of Rs. 85,000 for Rs. 100`,
+    `Rs. 254,650 · sent by ${by.person.username} · Bill more with goods of Rs. 85,150 for Rs. 250, Bill less with goods of Rs. 85,000 for Rs. 100, Bill charge with goods of Rs. 85,000 for Rs. 150`,
   ])
 })
 
@@ -661,7 +679,7 @@ test('what staff delete with money in it is told once', async () => {
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ body }) => String(body).includes('deleted by'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 58,700 · deleted by ${by.person.username} · Asha who owed money, Ravi who owed money, Television with 1 in stock, Radio with 2 in stock, Flyer with 9 in stock`,
+    `Rs. 58,700 · deleted by ${by.person.username} · Television with 1 in stock, Asha who owed money, Radio with 2 in stock, Ravi who owed money, Flyer with 9 in stock`,
   ])
 })
 

@@ -78,7 +78,10 @@ async function noticesOf(
       sumOf(taken, one => one.cents),
     )
     const sender = firstText(person?.full_name, person?.username, 'somebody')
-    const names = taken.map(one => [nameOf(one), one.trouble].filter(Boolean).join(' '))
+    // A phone shows the first few.
+    const names = taken
+      .sort((one, other) => other.cents - one.cents)
+      .map(one => [nameOf(one), one.trouble].filter(Boolean).join(' '))
     const parts = [cents > 0 && formatRupeesCompact(toRupees(cents)), drawer, `${done} by ${sender}`]
     notices.push({
       title: [title, branch?.branch_name].filter(Boolean).join(' · '),

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../../common/customers/credit'
 import { phoneKey } from '../../../common/customers/mobile'
 import { readCents } from '../../../common/money'
-import { soldProductId } from '../../../common/products/stock'
+import { soldProductId, takesStock } from '../../../common/products/stock'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
@@ -117,7 +117,8 @@ const goodsOf = (lines: Fields[]) =>
   lines
     .map(line => {
       const { product_id, product_name, quantity, line_total } = Object(line)
-      return `${product_id} ${product_name} ${Number(quantity)} ${readCents(line_total)}`
+      const isGoods = takesStock({ ...line, is_refund: false })
+      return `${product_id} ${product_name} ${isGoods} ${Number(quantity)} ${readCents(line_total)}`
     })
     .sort()
 
@@ -227,6 +228,7 @@ async function replaceLines(
   const shelf = new Map(products.map(product => [String(product.id), product]))
   const former = new Map<string, number>()
   for (const line of stored.values()) {
+    if (!takesStock({ ...line, is_refund: false })) continue
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     former.set(soldProductId(line), Math.min(price, former.get(soldProductId(line)) ?? price))
   }
