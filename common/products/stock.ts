@@ -17,14 +17,17 @@ export interface SoldLine {
 
 const itemCodesWithoutStock = new Set<unknown>(['CHARGE', 'QUICK-ITEM', 'EXCH-RETURN', 'REFUND'])
 
+/** Each says that a line is no goods which went out. */
+export const MARKS_WITHOUT_STOCK = [
+  'is_charge',
+  'is_quick_item',
+  'is_exchange_return',
+  'is_refund',
+  'skip_stock_movement',
+] as const
+
 export function takesStock(line: SoldLine): boolean {
-  const isGoods = !(
-    line.is_charge ||
-    line.is_quick_item ||
-    line.is_exchange_return ||
-    line.is_refund ||
-    line.skip_stock_movement
-  )
+  const isGoods = !MARKS_WITHOUT_STOCK.some(mark => line[mark])
   return isGoods && !itemCodesWithoutStock.has(line.item_code) && (readNumber(line.quantity) ?? 0) > 0
 }
 

@@ -1,5 +1,5 @@
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../common/money'
-import { takesStock } from '../../common/products/stock'
+import { MARKS_WITHOUT_STOCK, takesStock } from '../../common/products/stock'
 import { isCountedSale, isReportableSale } from '../../common/sale/classification'
 import { isRefundLine } from '../../common/sale/lineKinds'
 import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../common/sale/returnValue'
@@ -10,7 +10,7 @@ import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
 import type { Span, Stray, Strays } from './findStray'
-import { OF_OFFICE } from './findUnseen'
+import { OF_OFFICE, WAS_EDITED } from './findUnseen'
 
 interface Sold extends RecordRow {
   change_no: number
@@ -24,17 +24,15 @@ const TEXTS = [
   ...['line_total', 'quantity', 'qty', 'unit_price', 'selling_price', 'price', 'discount_amount'],
   ...['shelf_price', 'item_code', 'exchange_token_id'],
 ]
-/** Set by whatever they say, as long as it is not empty. */
-const MARKS = ['is_refund', 'is_charge', 'is_quick_item', 'is_exchange_return', 'skip_stock_movement']
 const OF_LINE = [
   ...TEXTS.map(name => `'${name}', left(${name}, 100)`),
-  ...MARKS.map(name => `'${name}', coalesce(${name}, 'null') not in ('null', 'false', '0', '""')`),
+  // Set by whatever they say, as long as it is not empty.
+  ...MARKS_WITHOUT_STOCK.map(
+    name => `'${name}', coalesce(${name}, 'null') not in ('null', 'false', '0', '""')`,
+  ),
 ]
 /** Each line is read once, however long it is. */
-const FIELDS = `jsonb_to_record(line.data) as fields(${TEXTS.join(' text, ')} text, ${MARKS.join(' jsonb, ')} jsonb)`
-
-/** What an edit has brought onto an older bill counts as well. */
-const WAS_EDITED = `change_no <= $3 and data->>'original_bill_data' is not null`
+const FIELDS = `jsonb_to_record(line.data) as fields(${TEXTS.join(' text, ')} text, ${MARKS_WITHOUT_STOCK.join(' jsonb, ')} jsonb)`
 
 /**
  * Bills whose goods came to more than was asked for them, at the price that they say or at that of the shop: reports show

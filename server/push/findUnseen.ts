@@ -1,7 +1,8 @@
 import { readCents } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
 import { splitPaymentAmount } from '../../common/sale/classification'
-import { getBillPaymentParts } from '../../common/sale/paymentParts'
+import { getBillPaymentParts, normalizePaymentMethodKey } from '../../common/sale/paymentParts'
+import { firstText } from '../../common/text/cleanText'
 import { readStoredList } from '../../common/text/storedJson'
 import { formatNumericDate } from '../../common/time/dateDisplay'
 import { getApiDateTimeMs } from '../../common/time/time'
@@ -20,6 +21,9 @@ export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_
   and coalesce(data->>'sent_by', data->>'created_by') in (
     select data->>'user_id' from business_users where business_id = $1 and data->>'role' in ('owner', 'admin'))`
 
+/** What an edit has made of an older bill counts as well. */
+export const WAS_EDITED = `change_no <= $3 and data->>'original_bill_data' is not null`
+
 /** What a bill says has paid for it, and is not here. */
 const AWAITED = `(select array_agg(refers_to) from waiting_references waiting
   where business_id = $1 and waiting.id = records.id and kind = 'sales'
@@ -32,12 +36,19 @@ const isDisguised = (method: string) =>
     /^(cash|credit)$/.test(key),
   )
 
+/** How money comes in for what was sold before, by the keys of its ways. */
+const PAYS_DEBTS = ['cash', 'card', 'mobile', 'bank', 'cheque', 'other']
+
 /** The way to pay that nobody can have paid by. */
 async function findFalseMethod(
   queries: Queries,
-  { business_id, payment_method, total_amount, gift_vouchers }: ShopRecord,
+  { kind, business_id, payment_method, total_amount, gift_vouchers }: ShopRecord & { kind: string },
   awaited: readonly string[],
 ): Promise<string | undefined> {
+  if (kind === 'customer_payments')
+    return PAYS_DEBTS.includes(normalizePaymentMethodKey(payment_method))
+      ? undefined
+      : firstText(payment_method, 'no method')
   const methods = Object.keys(splitPaymentAmount(payment_method, total_amount))
   const disguised = methods.find(isDisguised)
   if (disguised || awaited.includes('pos_v3_payment_methods')) return disguised ?? methods.join(' and ')
@@ -48,15 +59,23 @@ async function findFalseMethod(
   return known.length > 0 ? undefined : 'gift voucher'
 }
 
+interface Row extends RecordRow {
+  kind: string
+  changed_at: Date
+  created_no: number
+  awaited: string[] | null
+}
+
 /** What is dated long before it came, so that no list of these days shows it, and what nobody owes or has really paid. */
 export async function findUnseen(queries: Queries, span: Span): Promise<Strays> {
-  const rows = await queries.query<RecordRow & { kind: string; changed_at: Date; awaited: string[] | null }>(
+  const rows = await queries.query<Row>(
     `select *, ${AWAITED} as awaited from records
       where business_id = $1 and kind in ('sales', 'customer_payments', 'cash_registers', 'expenses')
         and deleted_at is null
-        and change_no > $2 and created_no > $2 and created_no <= $3
+        and change_no > $2 and (created_no > $2 and created_no <= $3 or kind = 'sales' and ${WAS_EDITED})
         and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days'
-             or kind = 'sales' and lower(data->>'payment_method') not in ('', 'cash', 'card'))
+             or kind = 'sales' and lower(data->>'payment_method') not in ('', 'cash', 'card')
+             or kind = 'customer_payments' and data->>'payment_method' is distinct from 'Cash')
         and (${OF_OFFICE}) is not true
       order by id`,
     span,
@@ -64,19 +83,20 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
   const zone = await readZone(queries, span[0])
   const taken: Stray[] = []
   for (const row of rows) {
-    const { kind, changed_at, awaited } = row
-    const record: ShopRecord = { ...toRecord(row), kind }
+    const { kind, changed_at, created_no, awaited } = row
+    const record: ShopRecord & { kind: string } = { ...toRecord(row), kind }
     const { opened_at, expense_date } = record
     const datedAt = { cash_registers: opened_at, expenses: expense_date }[kind] || record.created_at
     const sum = kind === 'sales' ? record.total_amount : record.amount
-    if (changed_at.getTime() - getApiDateTimeMs(datedAt) > 7 * DAY_MS)
+    const isNew = created_no > span[1]
+    if (isNew && changed_at.getTime() - getApiDateTimeMs(datedAt) > 7 * DAY_MS)
       taken.push({
         ...record,
         cents: Math.max(0, readCents(sum)),
         trouble: `dated ${formatNumericDate(datedAt, zone)}`,
       })
-    else if (kind === 'sales') {
-      const cents = await unowedCents(queries, record)
+    else if (kind === 'sales' || kind === 'customer_payments') {
+      const cents = kind === 'sales' ? await unowedCents(queries, record) : 0
       const method = await findFalseMethod(queries, record, awaited ?? [])
       if (cents > ROUNDED_CENTS) taken.push({ ...record, cents, trouble: 'on credit that nobody owes' })
       else if (method)

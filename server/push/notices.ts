@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../common/customers/credit'
 import { formatQuantity, formatRupeesCompact, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
@@ -42,6 +43,23 @@ const clock = (time: unknown, timeZone: string) =>
 const methodsOf = (method: unknown) => Object.keys(splitPaymentAmount(method, 1)).join(' + ')
 const editedAt = (sale: Fields) => Object(sale.original_bill_data).edited_at
 
+/** How a bill was paid, and who owes what was not. */
+function howPaid(sale: ShopRecord) {
+  const parts = Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
+  const methods = parts.map(([method, sum]) => (parts[1] ? `${method} ${formatRupeesCompact(sum)}` : method))
+  const debtors = [sale.employee_id, sale.customer_id, sale.customer_local_id]
+  return {
+    methods: methods.join(' + ').replaceAll('_', ' '),
+    ...(creditCentsOf(sale) > 0 && {
+      debtor: firstText(sale.customer_name, sale.employee_name, sale.customer_phone),
+      ids: debtors.map(id => String(id || '')),
+    }),
+  }
+}
+
+const wordsOf = ({ methods, debtor }: ReturnType<typeof howPaid>) =>
+  ['by', methods, debtor && `of ${debtor}`].filter(Boolean).join(' ')
+
 function ofSale({ record: sale, before, sent }: Happening, refund: string): Told[] {
   const bill = named('Bill', text(sale.sale_number))
   const by = named('by', text(sale.cashier_name))
@@ -49,8 +67,10 @@ function ofSale({ record: sale, before, sent }: Happening, refund: string): Told
     const isEdited = Array.isArray(sent.items) || editedAt(sale) !== editedAt(before)
     // Not always who sold it.
     const editor = named('by', text(Object(sale.original_bill_data).edited_by_name)) || by
-    const [now, was] = [sale, before].map(one => money(one.total_amount))
-    const parts = [bill, named('now', now), now !== was && named('was', was), items(sent.items), editor]
+    const [now, was] = [sale, before].map(one => money(one.total_amount) || '')
+    const isPaidAlike = isDeepStrictEqual(howPaid(sale), howPaid(before))
+    const former = isPaidAlike ? now !== was && was : `${was} ${wordsOf(howPaid(before))}`
+    const parts = [bill, named('now', now), named('was', former), items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   // The refund itself is told of, if there is one.

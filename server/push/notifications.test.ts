@@ -193,6 +193,43 @@ test.each([
   expect(await stored('sales')).toMatchObject([{ is_edited_sale: true, original_bill_data: till }])
 })
 
+test('a debt that an edit takes away is told with who owed it, and in the evening where nobody owes it now', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  const asha = create('customer', { customer_name: 'Asha' })
+  const owed = ['credit_sale', 'credit_sale', 'cash'].map((payment_method, n) =>
+    sale(0, 1, {
+      ...{ sale_number: `${n}`, payment_method, payments: [{ method: payment_method, amount: 150 }] },
+      ...{ customer_local_id: asha.local_id, customer_name: 'Asha', items: [] },
+    }),
+  )
+  await passEvening()
+  await push([asha, ...owed], { by })
+  for (const _ of [1, 2]) await passEvening()
+  const edits = [
+    { customer_local_id: null, customer_id: null },
+    { payment_method: 'card' },
+    { payment_method: 'settled' },
+  ]
+  await push(
+    edits.map((data, n) => ({ ...owed[n], entity: 'sales', action: 'update', data })),
+    { by },
+  )
+  for (const _ of [1, 2]) await passEvening()
+  const { username } = by.person
+  const told = () =>
+    phone.messages.map(({ body }) => String(body)).filter(body => /now|Please|nobody|settled/.test(body))
+  await expect
+    .poll(told, PATIENCE)
+    .toEqual([
+      `Bill 0 · now Rs. 150 · was Rs. 150 by credit sale of Asha · by ${username}`,
+      `Bill 1 · now Rs. 150 · was Rs. 150 by credit sale of Asha · by ${username}`,
+      `Bill 2 · now Rs. 150 · was Rs. 150 by cash · by ${username}`,
+      `Rs. 300 · sent by ${username} · Bill 0 on credit that nobody owes, Bill 2 paid by "settled", which no drawer expects`,
+    ])
+})
+
 test('returns, held bills, expenses and what concerns the staff are told with their figures', async () => {
   const { push, addProduct, phone } = await shopWithPhone()
   const soap = await addProduct()
@@ -500,6 +537,25 @@ test('what no list of these days shows, and credit that nobody owes a day later,
     ],
     { by },
   )
+  const colleague = await hire(server, businessId, branchId, 'cashier')
+  const ways = [
+    'Cash',
+    'Check',
+    'Bank Transfer',
+    'Credit Card',
+    'Mobile Payment',
+    'Other',
+    'thanks',
+    undefined,
+  ]
+  await push(
+    ways.map((payment_method, n) =>
+      create('customer_payment', {
+        ...{ amount: 2 ** n, payment_method, customer_name: `P${n}`, cash_register_id: 'REG-NEW' },
+      }),
+    ),
+    { by: colleague },
+  )
   await push([sell('given back', 8, 'card', { created_at: longAgo, is_recovered: true })])
   await passEvening()
   await push([customer, create('customer', { customer_name: 'Ravi', phone: '0771234567' })])
@@ -509,6 +565,7 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   const no = (method: string) => `"${method}", which no drawer expects`
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 11,514.99 · sent by ${by.person.username} · Bill old dated 01.01.2020, Bill hardly owed ${nobodys}, Bill of nobody ${nobodys}, Bill of a stranger ${nobodys}, Bill given paid by ${no('gift voucher')}, Bill special paid by ${no('credit')}, Bill odd paid by ${no('cash+cash')}, Expense tea dated 01.01.2020, Drawer REG-OLD dated 01.01.2020`,
+    `Rs. 192 · sent by ${colleague.person.username} · Payment of P7 paid by ${no('no method')}, Payment of P6 paid by ${no('thanks')}`,
   ])
 })
 
@@ -587,12 +644,15 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
     unit_price,
     line_total: unit_price,
   })
-  const [ofSoap, ofTelevision, charge] = [line(soap, 150), line(television, 85_000), line(television, 150)]
-  const bills = ['same', 'more', 'less', 'charge'].map((sale_number, n) =>
+  const [ofSoap, ofTelevision, marked] = [line(soap, 150), line(television, 85_000), line(television, 150)]
+  const bills = ['same', 'more', 'less', 'marked'].map((sale_number, n) =>
     sale(0, 1, {
       sale_number,
       items: [
-        [{ ...charge, is_charge: true }, ofTelevision][3 - n] ?? { ...ofSoap, local_id: unique('line') },
+        [{ ...marked, is_refund: true, quantity: 1e-7 }, ofTelevision][3 - n] ?? {
+          ...ofSoap,
+          local_id: unique('line'),
+        },
       ],
     }),
   )
@@ -618,14 +678,14 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
       edit(0, 300, [line(soap, 150), line(soap, 150)]),
       edit(1, 250, [line(soap, 150), line(television, 100)]),
       edit(2, 100, [{ ...ofTelevision, unit_price: 100, line_total: 100 }]),
-      edit(3, 150, [{ ...charge, is_charge: false }]),
+      edit(3, 150, [marked]),
     ],
     { by },
   )
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 254,650 · sent by ${by.person.username} · Bill more with goods of Rs. 85,150 for Rs. 250, Bill less with goods of Rs. 85,000 for Rs. 100, Bill charge with goods of Rs. 85,000 for Rs. 150`,
+    `Rs. 254,650 · sent by ${by.person.username} · Bill more with goods of Rs. 85,150 for Rs. 250, Bill less with goods of Rs. 85,000 for Rs. 100, Bill marked with goods of Rs. 85,000 for Rs. 150`,
   ])
 })
 

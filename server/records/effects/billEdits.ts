@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../../common/customers/credit'
 import { phoneKey } from '../../../common/customers/mobile'
 import { readCents } from '../../../common/money'
-import { soldProductId, takesStock } from '../../../common/products/stock'
+import { MARKS_WITHOUT_STOCK, soldProductId, takesStock } from '../../../common/products/stock'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
@@ -116,9 +116,9 @@ async function formerBill(
 const goodsOf = (lines: Fields[]) =>
   lines
     .map(line => {
-      const { product_id, product_name, quantity, line_total } = Object(line)
+      const { product_name, quantity, line_total } = Object(line)
       const isGoods = takesStock({ ...line, is_refund: false })
-      return `${product_id} ${product_name} ${isGoods} ${Number(quantity)} ${readCents(line_total)}`
+      return `${soldProductId(Object(line))} ${product_name} ${isGoods} ${Number(quantity)} ${readCents(line_total)}`
     })
     .sort()
 
@@ -194,6 +194,10 @@ async function deleteParts(records: RecordWriter, kind: Part, parts: ShopRecord[
   )
 }
 
+const UNMARKED = Object.fromEntries(
+  ['item_code', 'exchange_token_id', ...MARKS_WITHOUT_STOCK].map(name => [name, null]),
+)
+
 /** A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. */
 async function replaceLines(
   records: RecordWriter,
@@ -204,7 +208,11 @@ async function replaceLines(
   const stored = new Map(
     (await partsOf(records, 'sale_items', sale)).map(line => [line.local_id, line] as const),
   )
-  const wanted = linesOf(sale, items).map(line => ({ line, earlier: stored.get(line.local_id ?? null) }))
+  const wanted = linesOf(sale, items).map(sent => {
+    const earlier = stored.get(sent.local_id ?? null)
+    // What it was before, a charge say, it is no more unless the edit says so.
+    return { line: earlier ? { ...UNMARKED, ...sent } : sent, earlier }
+  })
   if (typeof moved === 'object' && moved !== null) {
     await settleEditedStock(records, sale, {
       former: [...stored.values()].filter(line => !line.deleted_at),
@@ -228,7 +236,7 @@ async function replaceLines(
   const shelf = new Map(products.map(product => [String(product.id), product]))
   const former = new Map<string, number>()
   for (const line of stored.values()) {
-    if (!takesStock({ ...line, is_refund: false })) continue
+    if (!takesStock(line)) continue
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     former.set(soldProductId(line), Math.min(price, former.get(soldProductId(line)) ?? price))
   }
@@ -239,7 +247,7 @@ async function replaceLines(
     const isSame =
       earlier &&
       !earlier.deleted_at &&
-      Object.keys(line).every(name => isDeepStrictEqual(line[name], earlier[name]))
+      Object.keys(line).every(name => isDeepStrictEqual(line[name] ?? null, earlier[name] ?? null))
     const changes = { ...line, shelf_price: null, ...shelfPrice(line), deleted_at: null }
     return earlier && !isSame ? [{ record: earlier, changes }] : []
   })
