@@ -18,7 +18,7 @@ import type { Span, Stray, Strays } from './findStray'
 
 /** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
 export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
-  and coalesce(data->>'sent_by', data->>'created_by') in (
+  and coalesce(data->'original_bill_data'->>'edited_by', data->>'sent_by', data->>'created_by') in (
     select data->>'user_id' from business_users where business_id = $1 and data->>'role' in ('owner', 'admin'))`
 
 /** What an edit has made of an older bill counts as well. */

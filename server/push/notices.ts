@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../common/customers/credit'
-import { formatQuantity, formatRupeesCompact, toRupees } from '../../common/money'
+import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isRefundSale, splitPaymentAmount } from '../../common/sale/classification'
@@ -70,7 +70,10 @@ function ofSale({ record: sale, before, sent }: Happening, refund: string): Told
     const [now, was] = [sale, before].map(one => money(one.total_amount) || '')
     const isPaidAlike = isDeepStrictEqual(howPaid(sale), howPaid(before))
     const former = isPaidAlike ? now !== was && was : `${was} ${wordsOf(howPaid(before))}`
-    const parts = [bill, named('now', now), named('was', former), items(sent.items), editor]
+    // The reports of its day have been read.
+    const isReduced = readCents(sale.discount_amount) > readCents(before.discount_amount)
+    const discount = isReduced && named('discount', money(sale.discount_amount))
+    const parts = [bill, named('now', now), discount, named('was', former), items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   // The refund itself is told of, if there is one.

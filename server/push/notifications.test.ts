@@ -171,6 +171,7 @@ test.each([
   ['owed less', { payments: [{ method: 'credit_sale', amount: 300, amount_applied: 1 }] }, 'credit_sale'],
   ['given other goods', { items: [{ product_name: 'Rice', quantity: 1, line_total: 1 }] }],
   ['said to have earned less', { gross_profit: -1_000_000 }],
+  ['said to have been reduced', { discount_amount: 85_000 }],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
   ["put in a colleague's name", { cashier_id: 9 }],
 ])('a finished bill that is %s keeps what stood there', async (_name, data, payment_method = 'cash') => {
@@ -209,7 +210,7 @@ test('a debt that an edit takes away is told with who owed it, and in the evenin
   for (const _ of [1, 2]) await passEvening()
   const edits = [
     { customer_local_id: null, customer_id: null },
-    { payment_method: 'card' },
+    { payment_method: 'card', discount_amount: 50 },
     { payment_method: 'settled' },
   ]
   await push(
@@ -224,7 +225,7 @@ test('a debt that an edit takes away is told with who owed it, and in the evenin
     .poll(told, PATIENCE)
     .toEqual([
       `Bill 0 · now Rs. 150 · was Rs. 150 by credit sale of Asha · by ${username}`,
-      `Bill 1 · now Rs. 150 · was Rs. 150 by credit sale of Asha · by ${username}`,
+      `Bill 1 · now Rs. 150 · discount Rs. 50 · was Rs. 150 by credit sale of Asha · by ${username}`,
       `Bill 2 · now Rs. 150 · was Rs. 150 by cash · by ${username}`,
       `Rs. 300 · sent by ${username} · Bill 0 on credit that nobody owes, Bill 2 paid by "settled", which no drawer expects`,
     ])
@@ -534,6 +535,7 @@ test('what no list of these days shows, and credit that nobody owes a day later,
       sell('given', 64, 'gift_voucher'),
       sell('split', 128, { cash: 100, lanka_qr: 28 }),
       owed('of her number', 4, { customer_phone: '0771234567' }),
+      sell('back', -5, { cash: 2, credit_sale: 3 }, { customer_local_id: customer.local_id }),
     ],
     { by },
   )
@@ -630,7 +632,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
 })
 
 test('goods that an edit brings onto a bill count at the price of the shop, or at that of the bill', async () => {
-  const { server, businessId, branchId, push, addProduct, phone } = await shopWithPhone()
+  const { owner, server, businessId, branchId, push, addProduct, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')
   const passEvening = eveningsOf(server)
   const [soap, television] = [
@@ -661,7 +663,7 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
       entity: 'sales',
       action: 'update',
       local_id: bills[n]?.local_id,
-      data: { total_amount, items },
+      data: { total_amount, items, is_recovered: true },
     }) as const
   await passEvening()
   await push(
@@ -669,7 +671,6 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
       ...bill,
       data: { ...bill.data, ...(bill === bills[2] && { total_amount: 85_000 }) },
     })),
-    { by },
   )
   for (const _ of [1, 2]) await passEvening()
   await push([{ entity: 'product', action: 'update', entity_id: soap, data: { selling_price: 900 } }])
@@ -684,8 +685,9 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
   )
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
+  const edited = `(edited by ${by.person.username})`
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 254,650 · sent by ${by.person.username} · Bill more with goods of Rs. 85,150 for Rs. 250, Bill less with goods of Rs. 85,000 for Rs. 100, Bill marked with goods of Rs. 85,000 for Rs. 150`,
+    `Rs. 254,650 · sent by ${owner.person.username} · Bill more with goods of Rs. 85,150 for Rs. 250 ${edited}, Bill less with goods of Rs. 85,000 for Rs. 100 ${edited}, Bill marked with goods of Rs. 85,000 for Rs. 150 ${edited}`,
   ])
 })
 

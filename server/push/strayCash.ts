@@ -30,6 +30,12 @@ function nameOf({ kind, ...stray }: Stray): string {
     : `Payment of ${customer_name || 'a customer'}`
 }
 
+/** Who has sold a bill need not have made of it what it is. */
+function editorOf({ original_bill_data, sent_by, created_by }: Stray) {
+  const { edited_by, edited_by_name } = Object(original_bill_data)
+  return edited_by && edited_by !== (sent_by ?? created_by) && `(edited by ${edited_by_name})`
+}
+
 const SEARCHES = [findStray, findUncounted, findUnsold, findUnseen, findUnderpaid, findDeleted]
 const NOT_FOUND: Notice = {
   title: 'Please check',
@@ -81,7 +87,7 @@ async function noticesOf(
     // A phone shows the first few.
     const names = taken
       .sort((one, other) => other.cents - one.cents)
-      .map(one => [nameOf(one), one.trouble].filter(Boolean).join(' '))
+      .map(one => [nameOf(one), one.trouble, editorOf(one)].filter(Boolean).join(' '))
     const parts = [cents > 0 && formatRupeesCompact(toRupees(cents)), drawer, `${done} by ${sender}`]
     notices.push({
       title: [title, branch?.branch_name].filter(Boolean).join(' · '),

@@ -31,7 +31,9 @@ export async function changeSale(
   personId: number,
 ): Promise<Fields> {
   // An edit sells no voucher, and takes none back. Whether all goods came back is read from the refunds.
-  const { items, moved_stock, is_refund, refund_id, sale_number, gift_voucher_sales, ...others } = changes
+  const { items, moved_stock, is_refund, refund_id, sale_number, gift_voucher_sales, ...told } = changes
+  // Only whole bills are given back to a server.
+  const { is_recovered, ...others } = told
   const fields: Fields = {
     ...others,
     // The first one stands on the customer's paper, and opens the page of this bill.
@@ -56,6 +58,7 @@ export async function changeSale(
 const MONEY: Record<string, (value: unknown) => unknown> = {
   total_amount: readCents,
   paid_amount: readCents,
+  discount_amount: readCents,
   total_cost: readCents,
   gross_profit: readCents,
   cash_register_id: String,

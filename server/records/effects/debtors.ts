@@ -57,10 +57,11 @@ export async function unowedCents(queries: Queries, bill: Bill): Promise<number>
   return Math.max(0, onCredit - owed)
 }
 
-/** As its way of payment says. */
+/** As its way of payment says. A refund puts nothing on credit. */
 export const onCreditCents = ({ payment_method, total_amount }: Fields) =>
-  sumOf(Object.entries(splitPaymentAmount(payment_method, total_amount)), ([method, amount]) =>
-    isCreditMethod(method) ? readCents(amount) : 0,
+  sumOf(
+    readCents(total_amount) <= 0 ? [] : Object.entries(splitPaymentAmount(payment_method, total_amount)),
+    ([method, amount]) => (isCreditMethod(method) ? readCents(amount) : 0),
   )
 
 /** A till may not have heard that he was deleted, and no list shows what he owes. */
