@@ -66,7 +66,7 @@ export function normalizePaymentMethod(method: unknown): string {
 }
 
 /** In reports nobody tells "Cаsh" from "Cash", but no drawer would expect its money. */
-const LOOKS_LIKE: Record<string, string> = { а: 'a', α: 'a', с: 'c', ϲ: 'c', ѕ: 's', һ: 'h', ԁ: 'd' }
+const LOOKS_LIKE: Record<string, string> = { а: 'a', ɑ: 'a', α: 'a', с: 'c', ϲ: 'c', ѕ: 's', һ: 'h', ԁ: 'd' }
 
 /** How much of an amount each method paid, in cents that add up. The parts of a split bill only say in which proportion. */
 export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Record<string, number> {

@@ -74,11 +74,17 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
       : list,
 }
 
-/** What the sums make of a bill: whether they hold it, on which side, by which methods it was paid and what is owed. */
+/** What the sums make of a bill: whether they hold it, on which side, by which methods it was paid, what is owed and taken off. */
 function shareInSums(sale: Fields) {
   const bill = { ...sale, deleted_at: null }
   const paid = splitPaymentAmount(sale.payment_method, sale.total_amount)
-  return [isReportableSale(bill), isRefundReceipt(bill), paid, creditCentsOf(bill)]
+  return [
+    isReportableSale(bill),
+    isRefundReceipt(bill),
+    paid,
+    creditCentsOf(bill),
+    readCents(sale.discount_amount),
+  ]
 }
 
 /**
