@@ -17,9 +17,11 @@ import { findVouchersByCode, readZone } from '../vouchers/store'
 import type { Span, Stray, Strays } from './findStray'
 
 /** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
+const ARE_OWNERS = `<@ (select array_agg(data->>'user_id') from business_users
+  where business_id = $1 and data->>'role' in ('owner', 'admin'))`
 export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
-  and coalesce(data->'original_bill_data'->>'edited_by', data->>'sent_by', data->>'created_by') in (
-    select data->>'user_id' from business_users where business_id = $1 and data->>'role' in ('owner', 'admin'))`
+  and array_remove(array[coalesce(data->>'sent_by', data->>'created_by', ''),
+                         data->'original_bill_data'->>'edited_by'], null) ${ARE_OWNERS}`
 
 /** What an edit has made of an older bill counts as well. */
 export const WAS_EDITED = `change_no <= $3 and data->>'original_bill_data' is not null`

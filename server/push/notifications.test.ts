@@ -572,12 +572,13 @@ test('what no list of these days shows, and credit that nobody owes a day later,
 })
 
 test('bills that ask less than their goods came to, or had cost, are told once', async () => {
-  const { server, businessId, branchId, push, addProduct, phone } = await shopWithPhone()
+  const { owner, server, businessId, branchId, push, addProduct, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')
   const colleague = await hire(server, businessId, branchId, 'cashier')
   const passEvening = eveningsOf(server)
   const fan = { product_name: 'Fan', quantity: 1, unit_price: 7500, line_total: 7500, is_refund: false }
   const costly = { cost_price: 6000, selling_price: 7500 }
+  const asOwner = { is_recovered: true, original_bill_data: { edited_by: owner.person.id } }
   const product_id = await addProduct(costly)
   const given = { ...fan, unit_price: 90, line_total: 90 }
   const raised = await addProduct({ ...costly, selling_price: 7000 })
@@ -608,7 +609,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
       sell('no cost', 90, {
         items: [{ ...given, product_id: await addProduct({ ...costly, cost_price: 0 }) }],
       }),
-      sell('cheap', 100, { discount_amount: 7400, is_refund: true }),
+      sell('cheap', 100, { discount_amount: 7400, is_refund: true, ...asOwner }),
       sell('odd', '7,500', { items: [{ ...fan, line_total: undefined }] }),
       sell('no token', 500, { items: [fan, back('EXCH-2')] }),
       sell('spent token', 500, { items: [fan, back('EXCH-1')] }),
@@ -665,12 +666,21 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
       local_id: bills[n]?.local_id,
       data: { total_amount, items, is_recovered: true },
     }) as const
+  const [order] = await server.database.query<{ id: number }>(
+    `insert into shop_orders (business_id, order_number, order_source, agreed) values ($1, 1, 'web', '{}') returning id`,
+    [businessId],
+  )
+  Object.assign(bills[1] ?? {}, { local_id: `shop-order-${order?.id}-1` })
   await passEvening()
-  await push(
+  const { new_ids } = await push(
     bills.map(bill => ({
       ...bill,
       data: { ...bill.data, ...(bill === bills[2] && { total_amount: 85_000 }) },
     })),
+  )
+  await server.database.query(
+    `update shop_orders set bills = jsonb_build_array(jsonb_build_object('id', $2::bigint)) where id = $1`,
+    [order?.id, new_ids[String(bills[1]?.local_id)]],
   )
   for (const _ of [1, 2]) await passEvening()
   await push([{ entity: 'product', action: 'update', entity_id: soap, data: { selling_price: 900 } }])

@@ -66,7 +66,8 @@ async function noticesOf(
   const groups = new Map<string, Stray[]>()
   for (const one of found) {
     const isNothing = one.cents === 0 && one.kind !== 'cash_registers' && !one.deleted_by
-    if (isNothing || (await isOfOrder(queries, one))) continue
+    // The shop has agreed to the price of an order, not to what an edit makes of it.
+    if (isNothing || (!one.original_bill_data && (await isOfOrder(queries, one)))) continue
     const key = `${one.branch_id} ${one.deleted_by ?? one.sent_by ?? one.created_by ?? 0}`
     groups.set(key, groups.get(key) ?? [])
     groups.get(key)?.push(one)

@@ -2,9 +2,11 @@ import { moveStock, STOCK_BALANCE, soldPerProduct } from '../../../common/produc
 import type { ShopRecord } from '../../../common/records/kinds'
 import { mayAdjustStock } from '../../../common/staff/rights'
 import { firstText } from '../../../common/text/cleanText'
+import { getApiDateTimeMs } from '../../../common/time/time'
 import { findMemberById } from '../../accounts/rights'
 import { numberIn, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
+import { DAY_MS } from './closeFigures'
 import type { Fields } from './effects'
 import { findAlike } from './find'
 import { linesOfSale } from './returns'
@@ -22,13 +24,17 @@ export async function removalOf(
   productId: number,
   quantity: number,
 ): Promise<Fields> {
-  const { business_id, notes, stock_remove_category, sent_by, created_by } = row
+  const { business_id, notes, stock_remove_category, sent_by, created_by, created_at } = row
   const senderId = Number(sent_by ?? created_by) || 0
   const isListed = firstText(stock_remove_category) !== ''
-  const sender = senderId && !isListed ? await findMemberById(records, senderId, business_id) : null
-  const isRemoved =
-    sender && !mayAdjustStock(sender) && !(await isSoldByEdit(records, row, productId, quantity))
+  const isLate = records.time.getTime() - getApiDateTimeMs(created_at) > 7 * DAY_MS
+  const sender =
+    senderId && (isLate || !isListed) ? await findMemberById(records, senderId, business_id) : null
+  const mayNot = sender && !mayAdjustStock(sender)
+  const isRemoved = mayNot && !isListed && !(await isSoldByEdit(records, row, productId, quantity))
   return {
+    // Nobody looks at the lists of former weeks any more.
+    ...((isRemoved || (mayNot && isListed)) && isLate && { created_at: records.time.toISOString() }),
     ...(typeof notes === 'string' && { notes: notes.replace(SAYS_SOLD, 'Not sold') }),
     ...(isRemoved && { stock_remove_category: STOCK_BALANCE }),
   }

@@ -68,11 +68,14 @@ test.each<[string, data: object, listedAs: string | null, by?: 'owner']>([
   ["the owner's own count", {}, null, 'owner'],
 ])('goods that somebody took out are listed as such: %s', async (_, data, listedAs, by) => {
   const { push, addProduct, stored, cashier, owner } = await shopWithCashier()
-  const movement = { product_id: await addProduct(), movement_type: 'out', quantity: 3, ...data }
+  const created_at = '2020-01-01T04:00:00.000Z'
+  const movement = { product_id: await addProduct(), movement_type: 'out', quantity: 3, created_at, ...data }
   const create: Sent = { entity: 'stock_movement', action: 'create', local_id: 'taken', data: movement }
   expect((await push([create], { by: by ? owner : cashier })).errors).toEqual([])
   const taken = (await stored('stock_movements')).at(-1)
   expect(taken?.stock_remove_category ?? null).toBe(listedAs)
+  // Nor does it hide among those of former years.
+  expect(taken?.created_at === created_at).toBe(by === 'owner')
   // By these the list of removed goods knows sales.
   expect(taken?.source).toBeUndefined()
   expect(String(taken?.notes)).not.toMatch(/^sale:|pos sale/i)

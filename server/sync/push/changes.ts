@@ -84,14 +84,18 @@ function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clo
     }
   }
   if (!IN_A_DRAWER.includes(kind)) return fields
-  const original = Object(readStoredJson(fields.original_bill_data))
+  // Who has edited a bill is known here.
+  const { edited_by, ...original } = Object(readStoredJson(fields.original_bill_data))
   const { edited_at, edit_made_at } = original
   const isNew = action === 'create' && created_at !== undefined
   return {
     ...fields,
     ...(made_at ? { made_at: timeOf(made_at) } : isOff && isNew && { made_at: trueTime(created_at) }),
-    ...(edited_at && {
-      original_bill_data: { ...original, edit_made_at: timeOf(edit_made_at) ?? trueTime(edited_at) },
+    ...(Boolean(fields.original_bill_data) && {
+      original_bill_data: {
+        ...original,
+        ...(edited_at && { edit_made_at: timeOf(edit_made_at) ?? trueTime(edited_at) }),
+      },
     }),
   }
 }
