@@ -16,15 +16,16 @@ import { type RecordRow, toRecord } from '../records/read'
 import { findVouchersByCode, readZone } from '../vouchers/store'
 import type { Span, Stray, Strays } from './findStray'
 
-/** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
 const ARE_OWNERS = `<@ (select array_agg(data->>'user_id') from business_users
   where business_id = $1 and data->>'role' in ('owner', 'admin'))`
+/** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
 export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
   and array_remove(array[coalesce(data->>'sent_by', data->>'created_by', ''),
                          data->'original_bill_data'->>'edited_by'], null) ${ARE_OWNERS}`
 
-/** What an edit has made of an older bill counts as well. */
-export const WAS_EDITED = `change_no <= $3 and data->>'original_bill_data' is not null`
+/** What an edit has made of an older bill counts as well, whatever was changed of it since. */
+export const WAS_EDITED = `jsonb_path_exists(data->'original_bill_data'->'edit_nos', '$[*] ? (@ > $from && @ <= $to)',
+  jsonb_build_object('from', $2::bigint, 'to', $3::bigint))`
 
 /** What a bill says has paid for it, and is not here. */
 const AWAITED = `(select array_agg(refers_to) from waiting_references waiting

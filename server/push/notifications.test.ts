@@ -693,7 +693,14 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
     ],
     { by },
   )
-  for (const _ of [1, 2, 3]) await passEvening()
+  // Whoever touches his bill anew each day hides nothing.
+  for (const notes of ['a', 'b', 'c']) {
+    await passEvening()
+    await push(
+      bills.map(({ local_id }) => ({ entity: 'sales', action: 'update', local_id, data: { notes } })),
+      { by },
+    )
+  }
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   const edited = `(edited by ${by.person.username})`
   expect(told.map(({ body }) => body)).toEqual([

@@ -8,7 +8,7 @@ import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
 import { returnCounter, unitPriceOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
-import { readStoredJson } from '../../../common/text/storedJson'
+import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
@@ -87,6 +87,9 @@ function shareInSums(sale: Fields) {
   ]
 }
 
+/** Owners hear of each, and each evening looks at those that came since. */
+const MOST_EDITS = 50
+
 /**
  * Whoever changes what was paid leaves a trace, whatever his device says or leaves out: the bill keeps what stood there
  * first, when that was and who did it.
@@ -117,6 +120,9 @@ async function formerBill(
     edited_at: (isTold && told.edited_at) || records.time.toISOString(),
     edit_made_at: isTold ? told.edit_made_at : undefined,
     edited_by: personId,
+    edit_nos: [...readStoredList(earlier?.edit_nos), records.lastNumber(sale.business_id) + 1].slice(
+      -MOST_EDITS,
+    ),
     edited_by_name: await findPersonName(records, personId),
   }
   return { is_edited_sale: true, original_bill_data }
