@@ -4,9 +4,11 @@ import { plainText } from '../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../records/effects/closeFigures'
+import { takenForEdits } from '../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
 import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
+import { wasEdited } from './findUnseen'
 
 const IN_NO_COUNT = 'Money in no count'
 
@@ -91,8 +93,8 @@ async function findUncountedIn(
 }
 
 /**
- * What an expense that was lowered after the count has given back to the drawer, and a payment that was raised has brought:
- * nobody counted that. A sum that was mistyped before it was there, as an excess.
+ * What an expense that was lowered after the count has given back to the drawer, and a payment or bill that was raised has
+ * brought: nobody counted that. A sum that was mistyped before it was there, as an excess.
  */
 async function findChangedIn(
   queries: Queries,
@@ -101,20 +103,25 @@ async function findChangedIn(
 ): Promise<Strays | undefined> {
   const closedNo = Number(drawer.closed_no ?? 0)
   if (closedNo > untilNo) return undefined
-  const rows = await queries.query<RecordRow & { kind: 'expenses' | 'customer_payments' }>(
+  const rows = await queries.query<RecordRow & { kind: 'expenses' | 'customer_payments' | 'sales' }>(
     `select * from records
-      where business_id = $1 and branch_id = $2 and kind in ('expenses', 'customer_payments')
-        and lower(data->>'cash_register_id') = $3 and created_at >= $4
-        and (data ? 'earlier_sums' or deleted_at is not null) and change_no > $5 and change_no <= $6
+      where business_id = $1 and branch_id = $2
+        and lower(data->>'cash_register_id') = $3 and created_at >= $4 and change_no > $5
+        and (kind in ('expenses', 'customer_payments') and (data ? 'earlier_sums' or deleted_at is not null) and change_no <= $6
+             or kind = 'sales' and deleted_at is null and ${wasEdited('$5', '$6')})
       order by id`,
     [...keysOf(drawer), closedNo > afterNo ? 0 : afterNo, untilNo],
   )
-  const taken = rows.flatMap((row): Stray[] => {
+  const taken: Stray[] = []
+  for (const row of rows) {
     const { kind } = row
     const record: ShopRecord = { ...toRecord(row), kind }
     const { cents, by } = changedSinceCount(drawer, kind, record)
-    return cents > 0 ? [{ ...record, cents, sent_by: by, deleted_by: null }] : []
-  })
+    // A till puts what an edit brings into the drawer that is open then.
+    const elsewhere = kind === 'sales' && cents > 0 ? await takenForEdits(queries, record) : undefined
+    const left = cents - (elsewhere?.get('cash') ?? 0)
+    if (left > 0) taken.push({ ...record, cents: left, sent_by: by, deleted_by: null })
+  }
   const mostCents = sumOf(taken, ({ cents }) => cents) - Math.max(0, readCents(drawer.difference))
   if (mostCents <= 0) return undefined
   return {

@@ -10,7 +10,7 @@ import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
 import type { Span, Stray, Strays } from './findStray'
-import { OF_OFFICE, WAS_EDITED } from './findUnseen'
+import { OF_OFFICE, wasEdited } from './findUnseen'
 
 interface Sold extends RecordRow {
   change_no: number
@@ -48,7 +48,7 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
                    where business_id = $1 and line.data->>'sale_id' = records.id::text and deleted_at is null) as lines
          from records
         where business_id = $1 and kind = 'sales' and deleted_at is null
-          and change_no > $4 and (created_no > $2 and created_no <= $3 or ${WAS_EDITED}) and (${OF_OFFICE}) is not true
+          and change_no > $4 and (created_no > $2 and created_no <= $3 or ${wasEdited('$2', '$3')}) and (${OF_OFFICE}) is not true
         order by change_no limit ${BILLS}`,
       [...span, lastNo],
     )

@@ -24,8 +24,9 @@ export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_
                          data->'original_bill_data'->>'edited_by'], null) ${ARE_OWNERS}`
 
 /** What an edit has made of an older bill counts as well, whatever was changed of it since. */
-export const WAS_EDITED = `jsonb_path_exists(data->'original_bill_data'->'edit_nos', '$[*] ? (@ > $from && @ <= $to)',
-  jsonb_build_object('from', $2::bigint, 'to', $3::bigint))`
+export const wasEdited = (after: string, until: string) =>
+  `jsonb_path_exists(data->'original_bill_data'->'edit_nos', '$[*] ? (@ > $after && @ <= $until)',
+    jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
 
 /** What a bill says has paid for it, and is not here. */
 const AWAITED = `(select array_agg(refers_to) from waiting_references waiting
@@ -75,7 +76,7 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
     `select *, ${AWAITED} as awaited from records
       where business_id = $1 and kind in ('sales', 'customer_payments', 'cash_registers', 'expenses')
         and deleted_at is null
-        and change_no > $2 and (created_no > $2 and created_no <= $3 or kind = 'sales' and ${WAS_EDITED})
+        and change_no > $2 and (created_no > $2 and created_no <= $3 or kind = 'sales' and ${wasEdited('$2', '$3')})
         and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days'
              or kind = 'sales' and lower(data->>'payment_method') not in ('', 'cash', 'card')
              or kind = 'customer_payments' and data->>'payment_method' is distinct from 'Cash')

@@ -473,6 +473,63 @@ test('cash that no count has held is told once, and what an offline till sold be
   expect(await toldOf()).toEqual([])
 })
 
+test('what a device says of the past of a bill takes no money out of a count, and what an edit brings after it is told', async () => {
+  const { server, businessId, branchId, push, phone, stored } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  const edited_at = daysFromNow(0)
+  const was = { original_bill_data: { total_amount: 0, payment_method: 'card', edited_at } }
+  const taken = { cash_register_id: 'REG-1', payment_method: 'cash', created_at: daysFromNow(-0.2) }
+  const sell = (sale_number: string, total_amount: number, fields = {}) =>
+    sale(0, 1, { sale_number, total_amount, ...taken, items: [{ item_code: 'CHARGE' }], ...fields })
+  const [raised, paidElsewhere] = [sell('raised', 100), sell('paid elsewhere', 100)]
+  const drawer = { ...create('cash_register', { register_number: 'REG-1', opened_at: daysFromNow(-0.5) }) }
+  await passEvening()
+  await push([drawer])
+  await push(
+    [
+      sell('forged', 1000, was),
+      sell('returned', 2000, { refund_original_sale_number: '7' }),
+      create('customer_payment', {
+        amount: 4000,
+        customer_name: 'Asha',
+        ...taken,
+        payment_method: 'Cash',
+        ...was,
+      }),
+      raised,
+      paidElsewhere,
+    ],
+    { by },
+  )
+  const closing = { status: 'closed', closed_at: daysFromNow(-0.1), closing_cash: 3200 }
+  await push([{ ...drawer, action: 'update', data: closing }], { by })
+  expect(await stored('cash_registers')).toMatchObject([{ expected_balance: 3200, difference: 0 }])
+
+  // For reports as for the drawer.
+  expect(await stored('sales')).toContainEqual(
+    expect.objectContaining({ sale_number: 'returned', total_amount: -2000 }),
+  )
+
+  const entry = { reason: 'Edited bill #paid elsewhere', amount: 800 }
+  await push(
+    [
+      ...[raised, paidElsewhere].map(bill => ({
+        ...bill,
+        action: 'update' as const,
+        data: { total_amount: 900 },
+      })),
+      create('cash_register', { register_number: 'REG-2', opened_at: daysFromNow(0), cash_ins: [entry] }),
+    ],
+    { by },
+  )
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ title }) => title === 'Money in no count · shop main branch')
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 800 · REG-1 · changed after it by ${by.person.username} · Bill raised`,
+  ])
+})
+
 test('an expense that was raised for the count and lowered after it is told, a mistyped one is not', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')

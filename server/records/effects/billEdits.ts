@@ -33,13 +33,13 @@ export async function changeSale(
   // An edit sells no voucher, and takes none back. Whether all goods came back is read from the refunds.
   const { items, moved_stock, is_refund, refund_id, sale_number, gift_voucher_sales, ...told } = changes
   // Only whole bills are given back to a server.
-  const { is_recovered, ...others } = told
+  const { is_recovered, original_bill_data, ...others } = told
   const fields: Fields = {
     ...others,
     // The first one stands on the customer's paper, and opens the page of this bill.
     ...(sale_number && !sale.sale_number ? { sale_number } : {}),
     ...(typeof others.notes === 'string' && { notes: keepRefundNotes(sale.notes, others.notes) }),
-    ...(await formerBill(records, sale, { ...others, items }, personId)),
+    ...(await formerBill(records, sale, { ...others, items, original_bill_data }, personId)),
   }
   const bill = { ...sale, ...fields }
   await noteUnpaid(records, bill, personId, sale)
@@ -92,7 +92,7 @@ const MOST_EDITS = 50
 
 /**
  * Whoever changes what was paid leaves a trace, whatever his device says or leaves out: the bill keeps what stood there
- * first, when that was and who did it.
+ * first, when that was and who did it. Of what a device says of that only the time counts.
  */
 async function formerBill(
   records: RecordWriter,
@@ -112,11 +112,13 @@ async function formerBill(
     )
   const told = asObject(changes.original_bill_data)
   const earlier = asObject(sale.original_bill_data)
-  const isTold = told !== undefined && told.edited_at !== earlier?.edited_at
+  const isTold = told !== undefined && !(earlier && told.edited_at === earlier.edited_at)
   if (!isChanged && !isTold) return earlier ? { original_bill_data: earlier } : {}
   const original_bill_data = {
-    ...((isTold && told) || earlier || { ...pick(sale, SHOWN), items: await livingLines(records, sale) }),
-    ...pick(earlier ?? sale, [...Object.keys(MONEY), 'payment_method']),
+    ...(earlier ?? {
+      ...pick(sale, [...SHOWN, ...Object.keys(MONEY)]),
+      items: await livingLines(records, sale),
+    }),
     edited_at: (isTold && told.edited_at) || records.time.toISOString(),
     edit_made_at: isTold ? told.edit_made_at : undefined,
     edited_by: personId,

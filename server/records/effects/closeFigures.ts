@@ -112,18 +112,21 @@ function asCounted(row: ShopRecord, timeMs: number): ShopRecord {
 
 const NOTHING: Taken = { sales: [], customerPayments: [], expenses: [] }
 
-/** What an expense or a payment has brought into a closed drawer by being changed since its count, and by whom. */
+const TAKEN = { sales: 'sales', customer_payments: 'customerPayments', expenses: 'expenses' } as const
+
+/** What a bill, an expense or a payment has brought into a closed drawer by being changed since its count, and by whom. */
 export function changedSinceCount(
   drawer: ShopRecord,
-  kind: 'expenses' | 'customer_payments',
+  kind: keyof typeof TAKEN,
   record: ShopRecord,
 ): { cents: number; by?: unknown } {
   const countMs = countedMs(drawer)
   if (madeMs(record) > countMs) return { cents: 0 }
-  const taken = { ...NOTHING, [kind === 'expenses' ? 'expenses' : 'customerPayments']: [record] }
+  const taken = { ...NOTHING, [TAKEN[kind]]: [record] }
   const cashOf = (rows: Taken) =>
     readCents(summarizeRegister({ register_number: String(drawer.register_number) }, rows).expectedBalance)
-  const by = record.deleted_by ?? earlierSums(record).at(-1)?.changed_by
+  const { edited_by } = Object(record.original_bill_data)
+  const by = record.deleted_by ?? earlierSums(record).at(-1)?.changed_by ?? edited_by
   return { cents: cashOf(taken) - cashOf(takenBy(countMs, taken)), by }
 }
 

@@ -169,7 +169,7 @@ async function isOrderUnpaid(records: RecordWriter, bill: Fields) {
 }
 
 /** What drawers have taken in all for edits of a bill, in cents by method. */
-export async function takenForEdits(records: RecordWriter, bill: Fields): Promise<Map<string, number>> {
+export async function takenForEdits(records: Queries, bill: Fields): Promise<Map<string, number>> {
   const reason = reasonOfEdit(bill.sale_number)
   const registers = await records.query<RecordRow>(
     `select * from cash_registers

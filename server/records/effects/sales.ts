@@ -3,7 +3,7 @@ import { readCents } from '../../../common/money'
 import { moveStock, soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { isRefundReceipt } from '../../../common/sale/classification'
+import { isRefundReceipt, namesRefundedBill } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
 import { oneOf, prepared, type Queries } from '../../database/database'
 import { bookVouchers, handedInCents, readTokens } from '../../vouchers/bookVouchers'
@@ -31,6 +31,8 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
       local_id: row.local_id ?? null,
     })
     const lines = linesOf(bill, bill.items)
+    // Reports go by the sign, and drawers by the name.
+    if (namesRefundedBill(bill)) bill.total_amount = -Math.abs(readNumber(bill.total_amount) ?? 0)
     return { bill, lines }
   })
   const booked = bills.map(({ bill }) => bill)

@@ -84,18 +84,14 @@ function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clo
     }
   }
   if (!IN_A_DRAWER.includes(kind)) return fields
-  // Who has edited a bill is known here.
-  const { edited_by, ...original } = Object(readStoredJson(fields.original_bill_data))
+  const original = Object(readStoredJson(fields.original_bill_data))
   const { edited_at, edit_made_at } = original
   const isNew = action === 'create' && created_at !== undefined
   return {
     ...fields,
     ...(made_at ? { made_at: timeOf(made_at) } : isOff && isNew && { made_at: trueTime(created_at) }),
-    ...(Boolean(fields.original_bill_data) && {
-      original_bill_data: {
-        ...original,
-        ...(edited_at && { edit_made_at: timeOf(edit_made_at) ?? trueTime(edited_at) }),
-      },
+    ...(edited_at && {
+      original_bill_data: { ...original, edit_made_at: timeOf(edit_made_at) ?? trueTime(edited_at) },
     }),
   }
 }
@@ -116,6 +112,8 @@ function placeOf(kind: Kind, data: Fields, session: Session): Place {
 function ownFields(kind: Kind, data: Fields): Fields {
   const fields: Fields = {}
   for (const name in data) if (!NOT_OWN.has(name) && !name.startsWith('_')) fields[name] = data[name]
+  // By it the counts of drawers know what a bill was. Nothing else has one.
+  if (kind !== 'sales') delete fields.original_bill_data
   // Some devices send ids as text.
   for (const name of [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id'])
     if (isServerId(fields[name])) fields[name] = Number(fields[name])

@@ -2,6 +2,7 @@ import { formatQuantity, formatRupeesCompact, readCents } from '../../../common/
 import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { withinSize } from '../../../common/records/soundRecord'
+import { isFullRole } from '../../../common/staff/permissions'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { withPictureFiles } from '../../pictures/pictureFiles'
@@ -151,6 +152,8 @@ function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
     throw new Refusal(422, 'This belongs to another branch.')
   const { created_at, deleted_at, created_by, ...sent } = fields
   const data = withinSize(kind, {}, sent, sent)
+  // What a bill was before an edit is known here. Owners give it back to a server that has lost it.
+  if (!isFullRole(work.member.role)) delete data.original_bill_data
   const maker = colleagues.has(Number(created_by)) ? Number(created_by) : work.personId
   requireWriter(work, { kind, action: 'create', fields: { ...data, created_by: maker } })
   if (kind === 'products' && !mayPublish(work.member))
