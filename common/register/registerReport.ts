@@ -72,7 +72,7 @@ export const countTotalOf = (count: Count) => sumOf(countLinesOf(count), line =>
 export function storedCashOf(register: RegisterSession) {
   const opening = firstNumber(register, 'opening_balance', 'opening_cash') ?? 0
   const expected = firstNumber(register, 'expected_balance', 'expected_cash')
-  const counted = firstNumber(register, 'actual_balance', 'actual_cash', 'closing_cash', 'closing_balance')
+  const counted = firstNumber(register, 'closing_cash', 'closing_balance', 'actual_balance', 'actual_cash')
   const worked = counted === null || expected === null ? null : less(counted, expected)
   return {
     opening,

@@ -154,7 +154,9 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
   expect(sold?.original_bill_data).toMatchObject({ items: [{ product_name: 'Soap', quantity: 10 }] })
   // Nor does a made-up story take its place.
   await edit(90, { original_bill_data: { total_amount: 90, payments: [], edited_at: 'today' } })
-  expect(await stored('sales')).toMatchObject([{ original_bill_data: first }])
+  expect(await stored('sales')).toMatchObject([
+    { original_bill_data: { ...first, edit_nos: [expect.any(Number), expect.any(Number)] } },
+  ])
   await expect
     .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
     .toEqual([

@@ -8,7 +8,7 @@ import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
 import { returnCounter, unitPriceOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
-import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
+import { readStoredJson } from '../../../common/text/storedJson'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
@@ -122,9 +122,7 @@ async function formerBill(
     edited_at: (isTold && told.edited_at) || records.time.toISOString(),
     edit_made_at: isTold ? told.edit_made_at : undefined,
     edited_by: personId,
-    edit_nos: [...readStoredList(earlier?.edit_nos), records.lastNumber(sale.business_id) + 1].slice(
-      -MOST_EDITS,
-    ),
+    edit_nos: [earlier?.edit_nos ?? [], records.lastNumber(sale.business_id) + 1].flat().slice(-MOST_EDITS),
     edited_by_name: await findPersonName(records, personId),
   }
   return { is_edited_sale: true, original_bill_data }
