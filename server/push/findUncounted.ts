@@ -117,8 +117,9 @@ async function findChangedIn(
     const { kind } = row
     const record: ShopRecord = { ...toRecord(row), kind }
     const { cents, by } = changedSinceCount(drawer, kind, record)
-    // A till puts what an edit brings into the drawer that is open then.
-    const elsewhere = kind === 'sales' && cents > 0 ? await takenForEdits(queries, record) : undefined
+    // A till puts what an edit brings into the drawer that is open then, and takes as much out of this one.
+    const elsewhere =
+      kind === 'sales' && cents > 0 ? await takenForEdits(queries, record, drawer.id) : undefined
     const left = cents - (elsewhere?.get('cash') ?? 0)
     if (left > 0) taken.push({ ...record, cents: left, sent_by: by, deleted_by: null })
   }

@@ -485,13 +485,15 @@ test('what a device says of the past of a bill takes no money out of a count, an
   const sell = (sale_number: string, total_amount: number, fields = {}) =>
     sale(0, 1, { sale_number, total_amount, ...taken, items: [{ item_code: 'CHARGE' }], ...fields })
   const [raised, paidElsewhere] = [sell('raised', 100), sell('paid elsewhere', 100)]
+  const returned = sell('returned', 2000, { refund_original_sale_number: '7' })
   const drawer = { ...create('cash_register', { register_number: 'REG-1', opened_at: daysFromNow(-0.5) }) }
   await passEvening()
   await push([drawer])
   await push(
     [
       sell('forged', 1000, was),
-      sell('returned', 2000, { refund_original_sale_number: '7' }),
+      returned,
+      { ...returned, action: 'update', data: { total_amount: 2000 } },
       create('customer_payment', {
         amount: 4000,
         customer_name: 'Asha',
@@ -513,7 +515,7 @@ test('what a device says of the past of a bill takes no money out of a count, an
     expect.objectContaining({ sale_number: 'returned', total_amount: -2000 }),
   )
 
-  const entry = { reason: 'Edited bill #paid elsewhere', amount: 800 }
+  const entry = { reason: 'Edited bill #paid elsewhere', amount: 800, created_at: edited_at }
   await push(
     [
       ...[raised, paidElsewhere].map(bill => ({
@@ -522,6 +524,7 @@ test('what a device says of the past of a bill takes no money out of a count, an
         data: { total_amount: 900 },
       })),
       create('cash_register', { register_number: 'REG-2', opened_at: daysFromNow(0), cash_ins: [entry] }),
+      { ...drawer, action: 'update', data: { cash_outs: [entry] } },
     ],
     { by },
   )

@@ -17,7 +17,7 @@ import { spendTokens } from './exchangeTokens'
 import { findPersonName } from './firstSum'
 import { shelfPriceOf } from './formerPrice'
 import { editedAndReturned, OF_SALE, returnsUpTo } from './returns'
-import { giveOwnIds, linesOf, paymentsOf, productsOf } from './sales'
+import { giveOwnIds, linesOf, paidBack, paymentsOf, productsOf } from './sales'
 import { noteUnpaid } from './unpaid'
 
 /**
@@ -33,7 +33,8 @@ export async function changeSale(
   // An edit sells no voucher, and takes none back. Whether all goods came back is read from the refunds.
   const { items, moved_stock, is_refund, refund_id, sale_number, gift_voucher_sales, ...told } = changes
   // Only whole bills are given back to a server.
-  const { is_recovered, original_bill_data, ...others } = told
+  const { is_recovered, original_bill_data, ...given } = told
+  const others = { ...given, ...(given.total_amount !== undefined && paidBack({ ...sale, ...given })) }
   const fields: Fields = {
     ...others,
     // The first one stands on the customer's paper, and opens the page of this bill.

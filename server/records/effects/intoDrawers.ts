@@ -168,13 +168,17 @@ async function isOrderUnpaid(records: RecordWriter, bill: Fields) {
   return sumOf([...taken.values()], cents => cents) < dueCents
 }
 
-/** What drawers have taken in all for edits of a bill, in cents by method. */
-export async function takenForEdits(records: Queries, bill: Fields): Promise<Map<string, number>> {
+/** What drawers, or all but one, have taken in all for edits of a bill, in cents by method. */
+export async function takenForEdits(
+  records: Queries,
+  bill: Fields,
+  exceptId = 0,
+): Promise<Map<string, number>> {
   const reason = reasonOfEdit(bill.sale_number)
   const registers = await records.query<RecordRow>(
     `select * from cash_registers
-      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
-    [bill.business_id, bill.branch_id, JSON.stringify(reason)],
+      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0 and id <> $4`,
+    [bill.business_id, bill.branch_id, JSON.stringify(reason), exceptId],
   )
   const taken = new Map<string, number>()
   for (const { cash_ins, cash_outs, other_takings } of registers.map(row => toRecord<'cash_registers'>(row)))

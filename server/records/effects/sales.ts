@@ -31,8 +31,7 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
       local_id: row.local_id ?? null,
     })
     const lines = linesOf(bill, bill.items)
-    // Reports go by the sign, and drawers by the name.
-    if (namesRefundedBill(bill)) bill.total_amount = -Math.abs(readNumber(bill.total_amount) ?? 0)
+    Object.assign(bill, paidBack(bill))
     return { bill, lines }
   })
   const booked = bills.map(({ bill }) => bill)
@@ -50,6 +49,10 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
   ])
   return stored
 }
+
+/** The total of a refund's receipt: reports go by the sign, and drawers by the bill that it names. */
+export const paidBack = (bill: Fields): Fields =>
+  namesRefundedBill(bill) ? { total_amount: -Math.abs(readNumber(bill.total_amount) ?? 0) } : {}
 
 /** Money that goes out for no goods that came back is a refund, which reports and registers name. */
 async function nameRefunds(records: RecordWriter, bills: Bill[]): Promise<void> {
