@@ -4,7 +4,7 @@ import { plainText } from '../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../records/effects/closeFigures'
-import { takenForEdits } from '../records/effects/intoDrawers'
+import { countedElsewhere } from '../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
 import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
@@ -118,9 +118,8 @@ async function findChangedIn(
     const record: ShopRecord = { ...toRecord(row), kind }
     const { cents, by } = changedSinceCount(drawer, kind, record)
     // A till puts what an edit brings into the drawer that is open then, and takes as much out of this one.
-    const elsewhere =
-      kind === 'sales' && cents > 0 ? await takenForEdits(queries, record, drawer.id) : undefined
-    const left = cents - (elsewhere?.get('cash') ?? 0)
+    const elsewhere = kind === 'sales' && cents > 0 ? await countedElsewhere(queries, record, drawer.id) : 0
+    const left = cents - elsewhere
     if (left > 0) taken.push({ ...record, cents: left, sent_by: by, deleted_by: null })
   }
   const mostCents = sumOf(taken, ({ cents }) => cents) - Math.max(0, readCents(drawer.difference))

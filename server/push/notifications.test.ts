@@ -523,7 +523,11 @@ test('what a device says of the past of a bill takes no money out of a count, an
         action: 'update' as const,
         data: { total_amount: 900 },
       })),
-      create('cash_register', { register_number: 'REG-2', opened_at: daysFromNow(0), cash_ins: [entry] }),
+      create('cash_register', {
+        ...{ register_number: 'REG-2', opened_at: daysFromNow(0), cash_ins: [entry] },
+        // No count expects these.
+        other_takings: [{ ...entry, reason: 'Edited bill #raised' }],
+      }),
       { ...drawer, action: 'update', data: { cash_outs: [entry] } },
     ],
     { by },

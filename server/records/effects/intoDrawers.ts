@@ -1,8 +1,15 @@
 import { creditCentsOf } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
+import type { CashEntry } from '../../../common/records/fields/registers'
 import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
-import { readCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
+import {
+  changeEntries,
+  movedCents,
+  movedUntil,
+  readCashEntries,
+  reasonOfEdit,
+} from '../../../common/register/registerCash'
 import {
   applyRegisterNumberToRow,
   extractRegisterNumber,
@@ -20,7 +27,7 @@ import type { Queries } from '../../database/database'
 import { type RecordRow, toRecord } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
-import { DAY_MS, isClosed, madeMs } from './closeFigures'
+import { countedMs, DAY_MS, isClosed, madeMs } from './closeFigures'
 import type { Fields } from './effects'
 
 /** What lies in a drawer, or went out of it, as these records say. */
@@ -168,30 +175,42 @@ async function isOrderUnpaid(records: RecordWriter, bill: Fields) {
   return sumOf([...taken.values()], cents => cents) < dueCents
 }
 
-/** What drawers, or all but one, have taken in all for edits of a bill, in cents by method. */
-export async function takenForEdits(
-  records: Queries,
-  bill: Fields,
-  exceptId = 0,
-): Promise<Map<string, number>> {
-  const reason = reasonOfEdit(bill.sale_number)
-  const registers = await records.query<RecordRow>(
+async function drawersOfEdits(queries: Queries, { business_id, branch_id, sale_number }: Fields) {
+  const reason = reasonOfEdit(sale_number)
+  const rows = await queries.query<RecordRow>(
     `select * from cash_registers
-      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0 and id <> $4`,
-    [bill.business_id, bill.branch_id, JSON.stringify(reason), exceptId],
+      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
+    [business_id, branch_id, JSON.stringify(reason)],
   )
+  const isOfEdit = (entry: CashEntry) => entry.reason === reason
+  return rows.map(row => {
+    const drawer = toRecord<'cash_registers'>(row)
+    return { ...drawer, ...changeEntries(drawer, entries => entries.filter(isOfEdit)) }
+  })
+}
+
+/** What drawers have taken in all for edits of a bill, in cents by method. */
+export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map<string, number>> {
   const taken = new Map<string, number>()
-  for (const { cash_ins, cash_outs, other_takings } of registers.map(row => toRecord<'cash_registers'>(row)))
+  for (const { cash_ins, cash_outs, other_takings } of await drawersOfEdits(queries, bill))
     for (const [list, sign] of [
       [cash_ins, 1],
       [cash_outs, -1],
       [other_takings, 1],
     ] as const)
-      for (const { amount, method, ...entry } of readCashEntries(list)) {
+      for (const { amount, method } of readCashEntries(list)) {
         const name = method || 'cash'
-        if (entry.reason === reason) taken.set(name, (taken.get(name) ?? 0) + sign * readCents(amount))
+        taken.set(name, (taken.get(name) ?? 0) + sign * readCents(amount))
       }
   return taken
+}
+
+/** The cash of such edits that counts of other drawers than that of the bill have held, or will. */
+export async function countedElsewhere(queries: Queries, bill: Fields, drawerId: number): Promise<number> {
+  const others = (await drawersOfEdits(queries, bill)).filter(({ id }) => id !== drawerId)
+  return sumOf(others, drawer =>
+    movedCents(isClosed(drawer) ? movedUntil(drawer, countedMs(drawer)) : drawer),
+  )
 }
 
 /** Devices write some names with characters that nobody sees. */
