@@ -46,6 +46,7 @@ export function readChange(sent: SentChange, session: Session, senderAheadInMs =
   const madeAt = toEpochMs(sent.client_timestamp ?? sent.timestamp)
   // Its clock may have been set back before it was sent.
   const clockAheadInMs = senderAheadInMs + Math.max(0, readNumber(sent.clock_ahead_ms) ?? 0)
+  const changedAt = madeAt > 0 ? timeOf(madeAt - clockAheadInMs) : null
   return {
     sent,
     kind,
@@ -53,8 +54,8 @@ export function readChange(sent: SentChange, session: Session, senderAheadInMs =
     place: placeOf(kind, data, session),
     serverId: isServerId(sent.entity_id) ? Number(sent.entity_id) : null,
     localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
-    fields: withTrueTimes(kind, action, ownFields(kind, data), clockAheadInMs),
-    madeAt: madeAt > 0 ? timeOf(madeAt - clockAheadInMs) : null,
+    fields: withTrueTimes(kind, action, ownFields(kind, data), clockAheadInMs, changedAt),
+    madeAt: changedAt,
     batch:
       action === 'create' && kind === 'transactions' && isText(sent.ledger_batch_id)
         ? sent.ledger_batch_id
@@ -66,7 +67,13 @@ export function readChange(sent: SentChange, session: Session, senderAheadInMs =
 const RIGHT_WITHIN_MS = 5000
 
 /** A drawer was counted after some of its bills and before others, which tills with clocks of their own have made. */
-function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clockAheadInMs: number): Fields {
+function withTrueTimes(
+  kind: Kind,
+  action: Change['action'],
+  fields: Fields,
+  clockAheadInMs: number,
+  changedAt: string | null,
+): Fields {
   const isOff = Math.abs(clockAheadInMs) > RIGHT_WITHIN_MS
   const trueTime = (time: unknown) =>
     timeOf(toEpochMs(time) && toEpochMs(time) - (isOff ? clockAheadInMs : 0))
@@ -87,11 +94,13 @@ function withTrueTimes(kind: Kind, action: Change['action'], fields: Fields, clo
   const original = Object(readStoredJson(fields.original_bill_data))
   const { edited_at, edit_made_at } = original
   const isNew = action === 'create' && created_at !== undefined
+  // The edit and the change that brings it tell one time each. The later one counts.
+  const editTimes = [timeOf(edit_made_at) ?? trueTime(edited_at), isNew ? null : changedAt]
   return {
     ...fields,
     ...(made_at ? { made_at: timeOf(made_at) } : isOff && isNew && { made_at: trueTime(created_at) }),
     ...(edited_at && {
-      original_bill_data: { ...original, edit_made_at: timeOf(edit_made_at) ?? trueTime(edited_at) },
+      original_bill_data: { ...original, edit_made_at: editTimes.sort().findLast(Boolean) },
     }),
   }
 }
