@@ -486,6 +486,8 @@ test('what a device says of the past of a bill takes no money out of a count, an
     sale(0, 1, { sale_number, total_amount, ...taken, items: [{ item_code: 'CHARGE' }], ...fields })
   const [raised, paidElsewhere] = [sell('raised', 100), sell('paid elsewhere', 100)]
   const returned = sell('returned', 2000, { refund_original_sale_number: '7' })
+  const early = sell('edited before', 100, { cashier_id: 8 })
+  const before = daysFromNow(-0.15)
   const drawer = { ...create('cash_register', { register_number: 'REG-1', opened_at: daysFromNow(-0.5) }) }
   await passEvening()
   await push([drawer])
@@ -503,12 +505,17 @@ test('what a device says of the past of a bill takes no money out of a count, an
       }),
       raised,
       paidElsewhere,
+      early,
+      {
+        ...{ ...early, action: 'update', client_timestamp: before },
+        data: { total_amount: 300, original_bill_data: { edited_at: before } },
+      },
     ],
     { by },
   )
-  const closing = { status: 'closed', closed_at: daysFromNow(-0.1), closing_cash: 3200 }
+  const closing = { status: 'closed', closed_at: daysFromNow(-0.1), closing_cash: 3500 }
   await push([{ ...drawer, action: 'update', data: closing }], { by })
-  expect(await stored('cash_registers')).toMatchObject([{ expected_balance: 3200, difference: 0 }])
+  expect(await stored('cash_registers')).toMatchObject([{ expected_balance: 3500, difference: 0 }])
 
   // For reports as for the drawer.
   expect(await stored('sales')).toContainEqual(
@@ -529,6 +536,7 @@ test('what a device says of the past of a bill takes no money out of a count, an
         other_takings: [{ ...entry, reason: 'Edited bill #raised' }],
       }),
       { ...drawer, action: 'update', data: { cash_outs: [entry] } },
+      { ...early, action: 'update', data: { cashier_id: 9 } },
     ],
     { by },
   )

@@ -75,14 +75,16 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
       : list,
 }
 
+const partsOfTotal = ({ payment_method, total_amount }: Fields) =>
+  splitPaymentAmount(payment_method, total_amount)
+
 /** What the sums make of a bill: whether they hold it, on which side, by which methods it was paid, what is owed and taken off. */
 function shareInSums(sale: Fields) {
   const bill = { ...sale, deleted_at: null }
-  const paid = splitPaymentAmount(sale.payment_method, sale.total_amount)
   return [
     isReportableSale(bill),
     isRefundReceipt(bill),
-    paid,
+    partsOfTotal(sale),
     creditCentsOf(bill),
     readCents(sale.discount_amount),
   ]
@@ -115,13 +117,15 @@ async function formerBill(
   const earlier = asObject(sale.original_bill_data)
   const isTold = told !== undefined && !(earlier && told.edited_at === earlier.edited_at)
   if (!isChanged && !isTold) return earlier ? { original_bill_data: earlier } : {}
+  // By the time of an edit counts know what they have held. Another cashier, say, moves no money.
+  const isPaidAnew = !isDeepStrictEqual(partsOfTotal({ ...sale, ...changes }), partsOfTotal(sale))
   const original_bill_data = {
     ...(earlier ?? {
       ...pick(sale, [...SHOWN, ...Object.keys(MONEY)]),
       items: await livingLines(records, sale),
     }),
     edited_at: (isTold && told.edited_at) || records.time.toISOString(),
-    edit_made_at: isTold ? told.edit_made_at : undefined,
+    edit_made_at: isPaidAnew || !earlier ? told?.edit_made_at : (earlier.edit_made_at ?? earlier.edited_at),
     edited_by: personId,
     edit_nos: [earlier?.edit_nos ?? [], records.lastNumber(sale.business_id) + 1].flat().slice(-MOST_EDITS),
     edited_by_name: await findPersonName(records, personId),
