@@ -122,12 +122,13 @@ function withinReason(
   const kept =
     lengthOf(others) <= MOST_TOGETHER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
   if (lengthOf(kept.original_bill_data) <= MOST_TOGETHER) return kept
-  const { items: lines = [], ...original } = Object(readStoredJson(kept.original_bill_data))
+  const { items: lines = [], edits, ...original } = Object(readStoredJson(kept.original_bill_data))
   const short = Object.entries(original).filter(([, value]) => lengthOf(value) <= 1000)
   return {
     ...kept,
     original_bill_data: {
       ...Object.fromEntries(short.slice(0, MOST_FIELDS)),
+      ...(edits && { edits }),
       items: lengthOf(lines) <= MOST_OF_LINES ? lines : [],
     },
   }

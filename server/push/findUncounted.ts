@@ -92,6 +92,11 @@ async function findUncountedIn(
   }
 }
 
+interface Changed extends RecordRow {
+  kind: 'expenses' | 'customer_payments' | 'sales'
+  change_no: number
+}
+
 /**
  * What an expense that was lowered after the count has given back to the drawer, and a payment or bill that was raised has
  * brought: nobody counted that. A sum that was mistyped before it was there, as an excess.
@@ -103,7 +108,7 @@ async function findChangedIn(
 ): Promise<Strays | undefined> {
   const closedNo = Number(drawer.closed_no ?? 0)
   if (closedNo > untilNo) return undefined
-  const rows = await queries.query<RecordRow & { kind: 'expenses' | 'customer_payments' | 'sales' }>(
+  const rows = await queries.query<Changed>(
     `select * from records
       where business_id = $1 and branch_id = $2
         and lower(data->>'cash_register_id') = $3 and created_at >= $4 and change_no > $5
@@ -112,17 +117,26 @@ async function findChangedIn(
       order by id`,
     [...keysOf(drawer), closedNo > afterNo ? 0 : afterNo, untilNo],
   )
-  const taken: Stray[] = []
+  const [since, late]: [Stray[], Stray[]] = [[], []]
   for (const row of rows) {
-    const { kind } = row
+    const { kind, change_no } = row
     const record: ShopRecord = { ...toRecord(row), kind }
-    const { cents, by } = changedSinceCount(drawer, kind, record)
+    const changed = changedSinceCount(drawer, kind, { ...record, change_no })
+    const cents = changed.cents || changed.late
     // A till puts what an edit brings into the drawer that is open then, and takes as much out of this one.
     const elsewhere = kind === 'sales' && cents > 0 ? await countedElsewhere(queries, record, drawer.id) : 0
-    const left = cents - elsewhere
-    if (left > 0) taken.push({ ...record, cents: left, sent_by: by, deleted_by: null })
+    const stray = { ...record, cents: cents - elsewhere, sent_by: changed.by, deleted_by: null }
+    if (stray.cents > 0) (changed.cents ? since : late).push(stray)
   }
-  const mostCents = sumOf(taken, ({ cents }) => cents) - Math.max(0, readCents(drawer.difference))
+  const [sinceCents, lateCents] = [since, late].map(strays => sumOf(strays, ({ cents }) => cents)) as [
+    number,
+    number,
+  ]
+  const difference = readCents(drawer.difference)
+  const lackingCents = Math.min(Math.max(0, -difference), lateCents)
+  const isHeld = lackingCents * 2 < lateCents
+  const taken = isHeld ? since : [...since, ...late]
+  const mostCents = Math.max(0, sinceCents - Math.max(0, difference)) + (isHeld ? 0 : lackingCents)
   if (mostCents <= 0) return undefined
   return {
     title: IN_NO_COUNT,

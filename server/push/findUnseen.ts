@@ -25,7 +25,7 @@ export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_
 
 /** What an edit has made of an older bill counts as well, whatever was changed of it since. */
 export const wasEdited = (after: string, until: string) =>
-  `jsonb_path_exists(data->'original_bill_data'->'edit_nos', '$[*] ? (@ > $after && @ <= $until)',
+  `jsonb_path_exists(data->'original_bill_data'->'edits', '$[*].no ? (@ > $after && @ <= $until)',
     jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
 
 /** What a bill says has paid for it, and is not here. */

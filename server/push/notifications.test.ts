@@ -155,7 +155,7 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
   // Nor does a made-up story take its place.
   await edit(90, { original_bill_data: { total_amount: 90, payments: [], edited_at: 'today' } })
   expect(await stored('sales')).toMatchObject([
-    { original_bill_data: { ...first, edit_nos: [expect.any(Number), expect.any(Number)] } },
+    { original_bill_data: { ...first, edits: [{ total_amount: 1500 }, { total_amount: 100 }] } },
   ])
   await expect
     .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
@@ -487,6 +487,7 @@ test('what a device says of the past of a bill takes no money out of a count, an
   const [raised, paidElsewhere] = [sell('raised', 100), sell('paid elsewhere', 100)]
   const returned = sell('returned', 2000, { refund_original_sale_number: '7' })
   const early = sell('edited before', 100, { cashier_id: 8 })
+  const backdated = sell('backdated', 100)
   const before = daysFromNow(-0.15)
   const drawer = { ...create('cash_register', { register_number: 'REG-1', opened_at: daysFromNow(-0.5) }) }
   await passEvening()
@@ -505,6 +506,7 @@ test('what a device says of the past of a bill takes no money out of a count, an
       }),
       raised,
       paidElsewhere,
+      backdated,
       early,
       {
         ...{ ...early, action: 'update', client_timestamp: before },
@@ -513,9 +515,9 @@ test('what a device says of the past of a bill takes no money out of a count, an
     ],
     { by },
   )
-  const closing = { status: 'closed', closed_at: daysFromNow(-0.1), closing_cash: 3500 }
+  const closing = { status: 'closed', closed_at: daysFromNow(-0.1), closing_cash: 3600 }
   await push([{ ...drawer, action: 'update', data: closing }], { by })
-  expect(await stored('cash_registers')).toMatchObject([{ expected_balance: 3500, difference: 0 }])
+  expect(await stored('cash_registers')).toMatchObject([{ expected_balance: 3600, difference: 0 }])
 
   // For reports as for the drawer.
   expect(await stored('sales')).toContainEqual(
@@ -537,18 +539,23 @@ test('what a device says of the past of a bill takes no money out of a count, an
       }),
       { ...drawer, action: 'update', data: { cash_outs: [entry] } },
       { ...early, action: 'update', data: { cashier_id: 9 } },
+      // Its drawer lacks that now, though its close has said that nothing is missing.
+      {
+        ...{ ...backdated, action: 'update', client_timestamp: before },
+        data: { total_amount: 1700, original_bill_data: { edited_at: before } },
+      },
     ],
     { by },
   )
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Money in no count · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 800 · REG-1 · changed after it by ${by.person.username} · Bill raised`,
+    `Rs. 2,400 · REG-1 · changed after it by ${by.person.username} · Bill backdated, Bill raised`,
   ])
 })
 
 test('an expense that was raised for the count and lowered after it is told, a mistyped one is not', async () => {
-  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const { owner, server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')
   const passEvening = eveningsOf(server)
   const change = (entity: string, local_id: string, data: Record<string, unknown>) =>
@@ -565,10 +572,17 @@ test('an expense that was raised for the count and lowered after it is told, a m
     await change('cash_register', number, { status: 'closed', closed_at: daysFromNow(0), closing_cash })
     await change('expense', `tea ${number}`, { amount: 700 })
   }
+  // Deleted after a close that was right, though the change says that it was before.
+  const tea = { ...create('expense', { cash_register_id: 'REG-3', payment_method: 'cash', amount: 7000 }) }
+  const drawer = { register_number: 'REG-3', opened_at: daysFromNow(-0.5), opening_balance: 10_000 }
+  await push([{ ...create('cash_register', drawer), local_id: 'REG-3' }, tea], { by })
+  await change('cash_register', 'REG-3', { status: 'closed', closed_at: daysFromNow(0), closing_cash: 3000 })
+  await push([{ ...tea, action: 'delete', client_timestamp: daysFromNow(-0.1) }])
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Money in no count · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 6,300 · REG-1 · changed after it by ${by.person.username} · Expense tea`,
+    `Rs. 7,000 · REG-3 · changed after it by ${owner.person.username} · Expense `,
   ])
 })
 

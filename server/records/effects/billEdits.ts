@@ -8,7 +8,7 @@ import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
 import { returnCounter, unitPriceOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
-import { readStoredJson } from '../../../common/text/storedJson'
+import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
@@ -90,7 +90,7 @@ function shareInSums(sale: Fields) {
   ]
 }
 
-/** Owners hear of each, and each evening looks at those that came since. */
+/** Owners hear of each, and each evening looks at those that came since. Each keeps what was paid before it. */
 const MOST_EDITS = 50
 
 /**
@@ -119,6 +119,7 @@ async function formerBill(
   if (!isChanged && !isTold) return earlier ? { original_bill_data: earlier } : {}
   // By the time of an edit counts know what they have held. Another cashier, say, moves no money.
   const isPaidAnew = !isDeepStrictEqual(partsOfTotal({ ...sale, ...changes }), partsOfTotal(sale))
+  const no = records.lastNumber(sale.business_id) + 1
   const original_bill_data = {
     ...(earlier ?? {
       ...pick(sale, [...SHOWN, ...Object.keys(MONEY)]),
@@ -127,7 +128,10 @@ async function formerBill(
     edited_at: (isTold && told.edited_at) || records.time.toISOString(),
     edit_made_at: isPaidAnew || !earlier ? told?.edit_made_at : (earlier.edit_made_at ?? earlier.edited_at),
     edited_by: personId,
-    edit_nos: [earlier?.edit_nos ?? [], records.lastNumber(sale.business_id) + 1].flat().slice(-MOST_EDITS),
+    edits: [
+      ...readStoredList(earlier?.edits),
+      { no, ...pick(sale, ['total_amount', 'payment_method']) },
+    ].slice(-MOST_EDITS),
     edited_by_name: await findPersonName(records, personId),
   }
   return { is_edited_sale: true, original_bill_data }

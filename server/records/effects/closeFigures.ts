@@ -53,7 +53,7 @@ function editedMs({ original_bill_data }: ShopRecord): number {
 const deletedMs = ({ deleted_at, delete_made_at }: ShopRecord) =>
   getApiDateTimeMs(deleted_at && (delete_made_at ?? deleted_at))
 const earlierSums = ({ earlier_sums }: ShopRecord) =>
-  readStoredList<{ until: string; changed_by?: number }>(earlier_sums)
+  readStoredList<{ until: string; no?: number; changed_by?: number }>(earlier_sums)
 
 /** What an expense or a payment keeps for the counts before a change of its money, which held what it said until then. */
 export function keptForCounts(
@@ -61,12 +61,13 @@ export function keptForCounts(
   { deleted_at, first_sum }: Fields,
   until: string,
   changed_by: number,
+  no: number,
 ): Fields {
   if (deleted_at) return { delete_made_at: until }
   if (!first_sum) return {}
   const { amount, payment_method = null } = record
   const earlier = earlierSums(record).filter(sum => getApiDateTimeMs(sum.until) < getApiDateTimeMs(until))
-  return { earlier_sums: [...earlier, { until, amount, payment_method, changed_by }] }
+  return { earlier_sums: [...earlier, { until, no, amount, payment_method, changed_by }] }
 }
 
 type Taken = Record<'sales' | 'customerPayments' | 'expenses', ShopRecord[]>
@@ -114,20 +115,40 @@ const NOTHING: Taken = { sales: [], customerPayments: [], expenses: [] }
 
 const TAKEN = { sales: 'sales', customer_payments: 'customerPayments', expenses: 'expenses' } as const
 
-/** What a bill, an expense or a payment has brought into a closed drawer by being changed since its count, and by whom. */
+/**
+ * What a bill, an expense or a payment has brought into a closed drawer by being changed since its count, and by whom. What
+ * comes after the close and says that the count had held it is `late`.
+ */
 export function changedSinceCount(
   drawer: ShopRecord,
   kind: keyof typeof TAKEN,
-  record: ShopRecord,
-): { cents: number; by?: unknown } {
+  record: ShopRecord & { change_no?: number },
+): { cents: number; late: number; by?: unknown } {
   const countMs = countedMs(drawer)
-  if (madeMs(record) > countMs) return { cents: 0 }
-  const taken = { ...NOTHING, [TAKEN[kind]]: [record] }
+  if (madeMs(record) > countMs) return { cents: 0, late: 0 }
+  const takenOf = (row: ShopRecord): Taken => ({ ...NOTHING, [TAKEN[kind]]: [row] })
+  const taken = takenOf(record)
   const cashOf = (rows: Taken) =>
     readCents(summarizeRegister({ register_number: String(drawer.register_number) }, rows).expectedBalance)
+  const atClose = beforeClose(record, Number(drawer.closed_no ?? 0))
   const { edited_by } = Object(record.original_bill_data)
   const by = record.deleted_by ?? earlierSums(record).at(-1)?.changed_by ?? edited_by
-  return { cents: cashOf(taken) - cashOf(takenBy(countMs, taken)), by }
+  const cents = cashOf(taken) - cashOf(takenBy(countMs, taken))
+  return { cents, late: cashOf(taken) - cashOf(takenOf(atClose)) - cents, by }
+}
+
+/** What was known of a record when its drawer was closed. */
+function beforeClose(record: ShopRecord & { change_no?: number }, closedNo: number): ShopRecord {
+  const isLate = (no: unknown) => Number(no) > closedNo
+  const edits = readStoredList<Fields>(Object(record.original_bill_data).edits)
+  const { no, ...paid } = edits.find(one => isLate(one.no)) ?? {}
+  const { amount = record.amount, ...sum } = Object(earlierSums(record).find(({ no }) => isLate(no)))
+  return {
+    ...record,
+    ...paid,
+    ...('until' in sum && { amount, payment_method: sum.payment_method }),
+    deleted_at: isLate(record.change_no) ? null : record.deleted_at,
+  }
 }
 
 /** One sum alone may come about by a sale and its refund, too. */

@@ -95,7 +95,10 @@ function withTrueTimes(
   const { edited_at, edit_made_at } = original
   const isNew = action === 'create' && created_at !== undefined
   // The edit and the change that brings it tell one time each. The later one counts.
-  const editTimes = [timeOf(edit_made_at) ?? trueTime(edited_at), isNew ? null : changedAt]
+  const editTimes = [
+    timeOf(edit_made_at) ?? trueTime(edited_at),
+    isNew ? null : (changedAt ?? timeOf(Date.now())),
+  ]
   return {
     ...fields,
     ...(made_at ? { made_at: timeOf(made_at) } : isOff && isNew && { made_at: trueTime(created_at) }),

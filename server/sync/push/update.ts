@@ -53,7 +53,8 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const whole = allChanges && {
     ...allChanges,
     ...(allChanges.deleted_at ? { deleted_by: work.personId } : {}),
-    ...(isCash && keptForCounts(record, allChanges, movedAt, work.personId)),
+    ...(isCash &&
+      keptForCounts(record, allChanges, movedAt, work.personId, records.lastNumber(record.business_id) + 1)),
   }
   const changes = whole && withinSize(kind, record, whole, sent.fields)
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
