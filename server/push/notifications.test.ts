@@ -572,17 +572,26 @@ test('an expense that was raised for the count and lowered after it is told, a m
     await change('cash_register', number, { status: 'closed', closed_at: daysFromNow(0), closing_cash })
     await change('expense', `tea ${number}`, { amount: 700 })
   }
-  // Deleted after a close that was right, though the change says that it was before.
-  const tea = { ...create('expense', { cash_register_id: 'REG-3', payment_method: 'cash', amount: 7000 }) }
-  const drawer = { register_number: 'REG-3', opened_at: daysFromNow(-0.5), opening_balance: 10_000 }
-  await push([{ ...create('cash_register', drawer), local_id: 'REG-3' }, tea], { by })
-  await change('cash_register', 'REG-3', { status: 'closed', closed_at: daysFromNow(0), closing_cash: 3000 })
-  await push([{ ...tea, action: 'delete', client_timestamp: daysFromNow(-0.1) }])
+  // Changed after a close that was right, though the last change says that it was before.
+  for (const number of ['REG-3', 'REG-4']) {
+    const tea = { cash_register_id: number, payment_method: 'cash', amount: 7000, description: 'more tea' }
+    const expense = { ...create('expense', tea), local_id: `tea ${number}` }
+    const drawer = { register_number: number, opened_at: daysFromNow(-0.5), opening_balance: 10_000 }
+    await push([{ ...create('cash_register', drawer), local_id: number }, expense], { by })
+    await change('cash_register', number, { status: 'closed', closed_at: daysFromNow(0), closing_cash: 3000 })
+    if (number === 'REG-4') await change('expense', expense.local_id, { amount: 700 })
+    const last =
+      number === 'REG-4'
+        ? { action: 'update' as const, data: { amount: 699 } }
+        : { action: 'delete' as const }
+    await push([{ ...expense, client_timestamp: daysFromNow(-0.1), ...last }])
+  }
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Money in no count · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 6,300 · REG-1 · changed after it by ${by.person.username} · Expense tea`,
-    `Rs. 7,000 · REG-3 · changed after it by ${owner.person.username} · Expense `,
+    `Rs. 7,000 · REG-3 · changed after it by ${owner.person.username} · Expense more tea`,
+    `Rs. 6,301 · REG-4 · changed after it by ${owner.person.username} · Expense more tea`,
   ])
 })
 

@@ -78,7 +78,10 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
 const partsOfTotal = ({ payment_method, total_amount }: Fields) =>
   splitPaymentAmount(payment_method, total_amount)
 
-/** What the sums make of a bill: whether they hold it, on which side, by which methods it was paid, what is owed and taken off. */
+/**
+ * What the sums make of a bill: whether they hold it, on which side, by which methods it was paid, what is owed and taken
+ * off.
+ */
 function shareInSums(sale: Fields) {
   const bill = { ...sale, deleted_at: null }
   return [

@@ -53,7 +53,7 @@ function editedMs({ original_bill_data }: ShopRecord): number {
 const deletedMs = ({ deleted_at, delete_made_at }: ShopRecord) =>
   getApiDateTimeMs(deleted_at && (delete_made_at ?? deleted_at))
 const earlierSums = ({ earlier_sums }: ShopRecord) =>
-  readStoredList<{ until: string; no?: number; changed_by?: number }>(earlier_sums)
+  readStoredList<Fields & { until: string; no?: number; changed_by?: number }>(earlier_sums)
 
 /** What an expense or a payment keeps for the counts before a change of its money, which held what it said until then. */
 export function keptForCounts(
@@ -65,8 +65,10 @@ export function keptForCounts(
 ): Fields {
   if (deleted_at) return { delete_made_at: until }
   if (!first_sum) return {}
-  const { amount, payment_method = null } = record
-  const earlier = earlierSums(record).filter(sum => getApiDateTimeMs(sum.until) < getApiDateTimeMs(until))
+  const isBefore = (sum: { until: string }) => getApiDateTimeMs(sum.until) < getApiDateTimeMs(until)
+  const earlier = earlierSums(record).filter(isBefore)
+  // A change that comes later may have been made before one that is known: then that one says what stood there.
+  const { amount, payment_method = null } = earlierSums(record).find(sum => !isBefore(sum)) ?? record
   return { earlier_sums: [...earlier, { until, no, amount, payment_method, changed_by }] }
 }
 
