@@ -50,11 +50,16 @@ export async function useService<Result>(
 ): Promise<Result> {
   const script = scripts.get(services) ?? buildServices(services)
   scripts.set(services, script)
-  if (!(await page.evaluate(name => name in window, services.name))) await page.evaluate(await script)
-  return page.evaluate(
-    ([name, service, given]) => Reflect.get(Reflect.get(window, name), service)(...given),
-    [services.name, service, given] as const,
-  )
+  for (;;) {
+    // In one step: the window may load anew between two.
+    const done = await page.evaluate(
+      async ([name, service, given]) =>
+        name in window && { answer: await Reflect.get(Reflect.get(window, name), service)(...given) },
+      [services.name, service, given] as const,
+    )
+    if (done) return done.answer
+    await page.evaluate(await script)
+  }
 }
 
 const TILL = { file: 'e2e/inPage/till.ts', name: 'journeyServices' }
