@@ -87,12 +87,11 @@ export function mergeCashEntries(known: unknown, added: unknown): CashEntry[] {
 }
 
 /** What a register lists now and did not before. */
-export function newEntries(before: RegisterSession, after: RegisterSession): CashEntry[] {
-  const entriesOf = (register: RegisterSession) =>
-    ENTRY_LISTS.flatMap(name => readCashEntries(register[name]))
-  const known = new Set(entriesOf(before).map(entryKeyOf))
-  return entriesOf(after).filter(entry => !known.has(entryKeyOf(entry)))
-}
+export const newEntries = (before: RegisterSession, after: RegisterSession): CashEntry[] =>
+  ENTRY_LISTS.flatMap(name => {
+    const known = new Set(readCashEntries(before[name]).map(entryKeyOf))
+    return readCashEntries(after[name]).filter(entry => !known.has(entryKeyOf(entry)))
+  })
 
 /** In letters. Every sale reads the drawer, with all that anybody ever wrote into it. */
 const LONGEST_TEXT = 500

@@ -4,7 +4,7 @@ import { plainText } from '../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../records/effects/closeFigures'
-import { countedElsewhere } from '../records/effects/intoDrawers'
+import { countedElsewhere, ofEdits } from '../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
 import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
@@ -45,7 +45,7 @@ async function findClosed(queries: Queries, [businessId, afterNo]: Span): Promis
 }
 
 /** Its records have its number, and are no older than its opening, whose clock may run ahead. */
-const keysOf = ({ business_id, branch_id, register_number, opened_at }: ShopRecord) => [
+export const keysOf = ({ business_id, branch_id, register_number, opened_at }: ShopRecord) => [
   ...[business_id, branch_id, plainText(register_number)],
   new Date(getApiDateTimeMs(opened_at) - DAY_MS),
 ]
@@ -124,7 +124,8 @@ async function findChangedIn(
     const changed = changedSinceCount(drawer, kind, { ...record, change_no })
     const cents = changed.cents || changed.late
     // A till puts what an edit brings into the drawer that is open then, and takes as much out of this one.
-    const elsewhere = kind === 'sales' && cents > 0 ? await countedElsewhere(queries, record, drawer.id) : 0
+    const elsewhere =
+      kind === 'sales' && cents > 0 ? await countedElsewhere(queries, drawer, ofEdits(record)) : 0
     const stray = { ...record, cents: cents - elsewhere, sent_by: changed.by, deleted_by: null }
     if (stray.cents > 0) (changed.cents ? since : late).push(stray)
   }

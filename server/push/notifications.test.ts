@@ -475,6 +475,71 @@ test('cash that no count has held is told once, and what an offline till sold be
   expect(await toldOf()).toEqual([])
 })
 
+test('cash that leaves a closed drawer is told, unless it lies in another one or is part of a bill', async () => {
+  const { server, businessId, branchId, push, phone, stored } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  const out = (amount: number, reason: string, days: number, more = {}) => ({
+    ...{
+      local_id: `${reason} out`,
+      amount,
+      reason,
+      created_at: daysFromNow(days),
+      sent_by: 1,
+      late_no: 1,
+      ...more,
+    },
+  })
+  const part = (local_id: string, amount: number) =>
+    out(amount, 'Paid on a bill not finished here', -0.4, { local_id })
+  const ended = (part: string, reason: string) => out(500, reason, -0.3, { local_id: `${part}-ended` })
+  const drawer = {
+    ...create('cash_register', {
+      register_number: 'REG-1',
+      opened_at: daysFromNow(-0.5),
+      opening_balance: 0,
+    }),
+    local_id: 'REG-1',
+  }
+  const change = (data: object): Sent => ({ ...drawer, action: 'update', data: { ...data } })
+  const cash_ins = [part('sold', 500), part('pocketed', 300)]
+  await push([drawer, change({ cash_ins, cash_outs: [out(0, 'in time', -0.4)] })])
+  await push([change({ status: 'closed', closed_at: daysFromNow(-0.1), closing_cash: 800 })])
+  expect(await stored('cash_registers')).toMatchObject([{ difference: 0 }])
+  const paid = { cash_register_id: 'REG-1', payment_method: 'cash', items: [{ item_code: 'CHARGE' }] }
+  await push(
+    [
+      sale(0, 1, { sale_number: '1', total_amount: 85_000, ...paid, created_at: daysFromNow(-0.2) }),
+      sale(0, 1, { sale_number: '2', total_amount: 500, ...paid, created_at: daysFromNow(-0.3) }),
+      create('cash_register', {
+        ...{ register_number: 'REG-2', opened_at: daysFromNow(-0.5) },
+        cash_ins: [part('elsewhere', 500)],
+      }),
+      change({
+        cash_outs: [
+          out(85_000, 'Bank', -0.2),
+          out(20, 'Tea', 0),
+          out(70, 'Edited bill #1', 0),
+          ended('elsewhere', 'Part payment taken at another drawer'),
+        ],
+        ended_parts: [
+          ended('sold', 'Sold'),
+          { ...ended('pocketed', 'Sold'), created_at: daysFromNow(-0.25) },
+        ],
+      }),
+    ],
+    { by },
+  )
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ title }) => title === 'Cash out after a close · shop main branch')
+  const all = [`"Bank"`, `"Sold"`, `"Edited bill #1"`, `"Tea"`]
+  const sums = ['85,000', '300', '70', '20'].map((sum, n) => `Drawer REG-1 Rs. ${sum} for ${all[n]}`)
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 85,390 · sent by ${by.person.username} · ${sums.join(', ')}`,
+  ])
+})
+
 test('what a device says of the past of a bill takes no money out of a count, and what an edit brings after it is told', async () => {
   const { server, businessId, branchId, push, phone, stored } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')

@@ -95,6 +95,9 @@ export interface CashEntry {
   created_at?: string | null
   /** By the server's clock. */
   made_at?: string | null
+  /** Where it came to a closed drawer: by which change, and who has sent it. The server writes both. */
+  late_no?: number | null
+  sent_by?: number | null
 }
 
 /** Reports of all ages read these, each figure under the name that they know. */

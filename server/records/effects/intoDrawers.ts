@@ -175,24 +175,30 @@ async function isOrderUnpaid(records: RecordWriter, bill: Fields) {
   return sumOf([...taken.values()], cents => cents) < dueCents
 }
 
-async function drawersOfEdits(queries: Queries, { business_id, branch_id, sale_number }: Fields) {
-  const reason = reasonOfEdit(sale_number)
+/** The drawers of a branch that list such entries, with no others. */
+async function drawersWith(
+  queries: Queries,
+  { business_id, branch_id }: Fields,
+  [name, value]: readonly ['reason' | 'local_id', string],
+) {
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers
       where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
-    [business_id, branch_id, JSON.stringify(reason)],
+    [business_id, branch_id, JSON.stringify(value)],
   )
-  const isOfEdit = (entry: CashEntry) => entry.reason === reason
+  const isOne = (entry: CashEntry) => entry[name] === value
   return rows.map(row => {
     const drawer = toRecord<'cash_registers'>(row)
-    return { ...drawer, ...changeEntries(drawer, entries => entries.filter(isOfEdit)) }
+    return { ...drawer, ...changeEntries(drawer, entries => entries.filter(isOne)) }
   })
 }
+
+export const ofEdits = ({ sale_number }: Fields) => ['reason', reasonOfEdit(sale_number)] as const
 
 /** What drawers have taken in all for edits of a bill, in cents by method. */
 export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map<string, number>> {
   const taken = new Map<string, number>()
-  for (const { cash_ins, cash_outs, other_takings } of await drawersOfEdits(queries, bill))
+  for (const { cash_ins, cash_outs, other_takings } of await drawersWith(queries, bill, ofEdits(bill)))
     for (const [list, sign] of [
       [cash_ins, 1],
       [cash_outs, -1],
@@ -205,9 +211,13 @@ export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map
   return taken
 }
 
-/** The cash of such edits that counts of other drawers than that of the bill have held, or will. */
-export async function countedElsewhere(queries: Queries, bill: Fields, drawerId: number): Promise<number> {
-  const others = (await drawersOfEdits(queries, bill)).filter(({ id }) => id !== drawerId)
+/** The cash of such entries that counts of other drawers have held, or will. */
+export async function countedElsewhere(
+  queries: Queries,
+  drawer: ShopRecord,
+  entries: Parameters<typeof drawersWith>[2],
+): Promise<number> {
+  const others = (await drawersWith(queries, drawer, entries)).filter(({ id }) => id !== drawer.id)
   return sumOf(others, drawer =>
     movedCents(isClosed(drawer) ? movedUntil(drawer, countedMs(drawer)) : drawer),
   )

@@ -1,4 +1,5 @@
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
+import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { stretchOf } from '../../../common/register/posting'
 import {
@@ -64,7 +65,7 @@ export const cashRegisters: Effects = {
     return `Register ${register.register_number} had been closed already, with ${formatRupeesCompact(register.closing_cash)} counted. That close stands: please check the cash and its bookings.`
   },
 
-  async change(records, register, { expected_balance_change, ...sent }) {
+  async change(records, register, { expected_balance_change, ...sent }, personId) {
     const isCounted = OPENING.some(name => readNumber(register[name]) !== null)
     const kept = [
       ...OF_THE_OFFICE,
@@ -73,7 +74,8 @@ export const cashRegisters: Effects = {
       ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
     const changes = without(inShort(sent), new Set(kept))
-    const merged = mergeCash(register, changes)
+    const late = { late_no: records.lastNumber(register.business_id) + 1, sent_by: personId }
+    const merged = mergeCash(register, changes, late)
     // A device that was away may close what was closed and recalled meanwhile.
     const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)
     if (!isClosed(register) && !isOutdated) {
@@ -122,11 +124,17 @@ async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise
     : register
 }
 
-/** Each of two devices may lack what the other one paid in or out. */
-function mergeCash(register: ShopRecord, changes: Fields): Fields {
+/** Each of two devices may lack what the other one paid in or out. What comes after the close is marked as `late`. */
+function mergeCash(register: ShopRecord, changes: Fields, late: Partial<CashEntry>): Fields {
   const sent = ENTRY_LISTS.filter(name => changes[name] !== undefined)
   const merged = Object.fromEntries(sent.map(name => [name, mergeCashEntries(register[name], changes[name])]))
-  return isClosed(changes) && !isClosed(register) ? timedBy(changes, merged) : merged
+  if (isClosed(register)) {
+    const added = new Set(newEntries(register, merged))
+    return changeEntries(merged, entries =>
+      entries.map(entry => (added.has(entry) ? { ...entry, ...late } : entry)),
+    )
+  }
+  return isClosed(changes) ? timedBy(changes, merged) : merged
 }
 
 /** What its count has held, the till that closes a drawer knows best: its own times tell. */

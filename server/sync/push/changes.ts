@@ -84,7 +84,10 @@ function withTrueTimes(
     return {
       ...fields,
       ...changeEntries(fields, entries =>
-        entries.map(entry => ({ ...entry, made_at: timeOf(entry.made_at) ?? trueTime(entry.created_at) })),
+        entries.map(({ late_no, sent_by, ...entry }) => ({
+          ...entry,
+          made_at: timeOf(entry.made_at) ?? trueTime(entry.created_at),
+        })),
       ),
       ...(Boolean(opened_at) && { opened_at: timeOf(opened_at) }),
       ...(Boolean(closed_at) && { counted_at: known || trueTime(closed_at) }),

@@ -1,0 +1,97 @@
+import { formatRupeesCompact, readCents, toRupees } from '../../common/money'
+import type { CashEntry } from '../../common/records/fields/registers'
+import type { ShopRecord } from '../../common/records/kinds'
+import {
+  cashCentsOf,
+  changeEntries,
+  endKeyOf,
+  isCardEntry,
+  movedCents,
+  PART_PAYMENT,
+  readCashEntries,
+  reasonOfEdit,
+} from '../../common/register/registerCash'
+import { firstText } from '../../common/text/cleanText'
+import { toEpochMs } from '../../common/time/time'
+import type { Queries } from '../database/database'
+import { countedElsewhere } from '../records/effects/intoDrawers'
+import { type RecordRow, toRecord } from '../records/read'
+import { readBranchSwitches } from '../settings/routes'
+import type { Span, Stray, Strays } from './findStray'
+import { keysOf } from './findUncounted'
+
+/** Cash that has left a drawer, as somebody says after its close: as much that was missing would not be any more. */
+export async function findTakenOut(queries: Queries, [businessId, afterNo, untilNo]: Span): Promise<Strays> {
+  const rows = await queries.query<RecordRow>(
+    'select * from cash_registers where business_id = $1 and change_no > $2 order by id',
+    [businessId, afterNo],
+  )
+  const isNew = ({ late_no }: CashEntry) => Number(late_no) > afterNo && Number(late_no) <= untilNo
+  const taken: Stray[] = []
+  for (const row of rows) {
+    const drawer = toRecord<'cash_registers'>(row)
+    const outs = readCashEntries(drawer.cash_outs).filter(entry => isNew(entry) && !isCardEntry(entry))
+    const ends = readCashEntries(drawer.ended_parts).filter(isNew)
+    if (outs.length + ends.length === 0 || drawer.closed_uncounted) continue
+    // There nobody counts.
+    const switches = await readBranchSwitches(queries, businessId, Number(drawer.branch_id))
+    if (switches.skip_cash_registry) continue
+    for (const { amount, reason, sent_by } of [
+      ...(await notMoved(queries, drawer, outs)),
+      ...(await notSold(queries, drawer, ends)),
+    ])
+      taken.push({
+        ...{ ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by },
+        trouble: `${formatRupeesCompact(amount)} for "${firstText(reason, 'nothing')}"`,
+      })
+  }
+  return { title: 'Cash out after a close', taken }
+}
+
+/** Tills move money between two drawers where one has taken it for a bill of the other. */
+function counterpartOf({ reason, local_id }: CashEntry): Parameters<typeof countedElsewhere>[2] {
+  const isOfEdit = reason?.startsWith(reasonOfEdit(''))
+  return isOfEdit ? ['reason', String(reason)] : ['local_id', String(local_id).replace(/-ended$/, '')]
+}
+
+/** Each takes a look at all drawers. */
+const MOST_LOOKS = 50
+
+/** What of it lies in no other drawer. */
+async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly CashEntry[]) {
+  const moved = new Map<string, number>()
+  const found: CashEntry[] = []
+  for (const out of outs) {
+    const [name, value] = counterpartOf(out)
+    const isAlike = (entry: CashEntry) => entry[name] === value && !outs.includes(entry)
+    const own = changeEntries(drawer, entries => entries.filter(isAlike))
+    const elsewhere =
+      moved.get(value) ??
+      (moved.size < MOST_LOOKS
+        ? (await countedElsewhere(queries, drawer, [name, value])) + movedCents(own)
+        : 0)
+    const cents = readCents(out.amount)
+    moved.set(value, Math.max(0, elsewhere - cents))
+    if (cents > elsewhere) found.push({ ...out, amount: toRupees(cents - Math.max(0, elsewhere)) })
+  }
+  return found
+}
+
+/** Part payments that are said to have ended in the drawer that took them, where no bill did. */
+async function notSold(queries: Queries, drawer: ShopRecord, ends: readonly CashEntry[]) {
+  const found: CashEntry[] = []
+  for (const end of ends) {
+    const isPart = ({ local_id, reason }: CashEntry) =>
+      reason === PART_PAYMENT && endKeyOf(local_id) === end.local_id
+    const cents = cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart))
+    if (cents === 0) continue
+    const sold = await queries.query(
+      `select from sales
+        where business_id = $1 and branch_id = $2 and lower(data->>'cash_register_id') = $3 and created_at >= $4
+          and change_no > $5 and abs(extract(epoch from created_at - $6)) < 60 and deleted_at is null limit 1`,
+      [...keysOf(drawer), Number(drawer.closed_no ?? 0), new Date(toEpochMs(end.created_at))],
+    )
+    if (sold.length === 0) found.push({ ...end, amount: toRupees(cents) })
+  }
+  return found
+}
