@@ -64,11 +64,13 @@ async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly Cas
   for (const out of outs) {
     const [name, value] = counterpartOf(out)
     const isAlike = (entry: CashEntry) => entry[name] === value && !outs.includes(entry)
-    const own = changeEntries(drawer, entries => entries.filter(isAlike))
+    const ownCents = movedCents(changeEntries(drawer, entries => entries.filter(isAlike)))
     const elsewhere =
       moved.get(value) ??
       (moved.size < MOST_LOOKS
-        ? (await countedElsewhere(queries, drawer, [name, value])) + movedCents(own)
+        ? // A bill may be edited to and fro. Other money that was put in here was counted here.
+          (name === 'reason' ? ownCents : Math.min(0, ownCents)) +
+          (await countedElsewhere(queries, drawer, [name, value]))
         : 0)
     const cents = readCents(out.amount)
     moved.set(value, Math.max(0, elsewhere - cents))

@@ -8,6 +8,7 @@ import { formatNumericDate } from '../../common/time/dateDisplay'
 import { getApiDateTimeMs } from '../../common/time/time'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import type { Queries } from '../database/database'
+import { MOST_EDITS } from '../records/effects/billEdits'
 import { DAY_MS } from '../records/effects/closeFigures'
 import { unowedCents } from '../records/effects/debtors'
 import type { Fields } from '../records/effects/effects'
@@ -78,7 +79,8 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
         and deleted_at is null
         and change_no > $2 and (created_no > $2 and created_no <= $3 or kind = 'sales' and ${wasEdited('$2', '$3')})
         and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days'
-             or kind = 'sales' and lower(data->>'payment_method') not in ('', 'cash', 'card')
+             or kind = 'sales' and (lower(data->>'payment_method') not in ('', 'cash', 'card')
+                                    or jsonb_array_length(data->'original_bill_data'->'edits') >= ${MOST_EDITS})
              or kind = 'customer_payments' and data->>'payment_method' is distinct from 'Cash')
         and (${OF_OFFICE}) is not true
       order by id`,
@@ -102,7 +104,10 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
     else if (kind === 'sales' || kind === 'customer_payments') {
       const cents = kind === 'sales' ? await unowedCents(queries, record) : 0
       const method = await findFalseMethod(queries, record, awaited ?? [])
-      if (cents > ROUNDED_CENTS) taken.push({ ...record, cents, trouble: 'on credit that nobody owes' })
+      const { edits } = Object(record.original_bill_data)
+      if (readStoredList(edits).length >= MOST_EDITS)
+        taken.push({ ...record, cents: readCents(sum), trouble: `edited ${MOST_EDITS} times` })
+      else if (cents > ROUNDED_CENTS) taken.push({ ...record, cents, trouble: 'on credit that nobody owes' })
       else if (method)
         taken.push({
           ...record,

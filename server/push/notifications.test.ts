@@ -201,7 +201,7 @@ test('a debt that an edit takes away is told with who owed it, and in the evenin
   const by = await hire(server, businessId, branchId, 'cashier')
   const passEvening = eveningsOf(server)
   const asha = create('customer', { customer_name: 'Asha' })
-  const owed = ['credit_sale', 'credit_sale', 'cash'].map((payment_method, n) =>
+  const owed = ['credit_sale', 'credit_sale', 'cash', 'cash'].map((payment_method, n) =>
     sale(0, 1, {
       ...{ sale_number: `${n}`, payment_method, payments: [{ method: payment_method, amount: 150 }] },
       ...{ customer_local_id: asha.local_id, customer_name: 'Asha', items: [] },
@@ -215,6 +215,9 @@ test('a debt that an edit takes away is told with who owed it, and in the evenin
     { payment_method: 'card', discount_amount: 50 },
     { payment_method: 'settled' },
   ]
+  // What it was before them is not known any more.
+  for (let n = 0; n < 50; n++)
+    await push([{ ...owed[3], entity: 'sales', action: 'update', data: { total_amount: 151 + n } }], { by })
   await push(
     edits.map((data, n) => ({ ...owed[n], entity: 'sales', action: 'update', data })),
     { by },
@@ -222,14 +225,16 @@ test('a debt that an edit takes away is told with who owed it, and in the evenin
   for (const _ of [1, 2]) await passEvening()
   const { username } = by.person
   const told = () =>
-    phone.messages.map(({ body }) => String(body)).filter(body => /now|Please|nobody|settled/.test(body))
+    phone.messages
+      .map(({ body }) => String(body))
+      .filter(body => /^Bill [012] · now|nobody|settled/.test(body))
   await expect
     .poll(told, PATIENCE)
     .toEqual([
       `Bill 0 · now Rs. 150 · was Rs. 150 by credit sale of Asha · by ${username}`,
       `Bill 1 · now Rs. 150 · discount Rs. 50 · was Rs. 150 by credit sale of Asha · by ${username}`,
       `Bill 2 · now Rs. 150 · was Rs. 150 by cash · by ${username}`,
-      `Rs. 300 · sent by ${username} · Bill 0 on credit that nobody owes, Bill 2 paid by "settled", which no drawer expects`,
+      `Rs. 500 · sent by ${username} · Bill 3 edited 50 times, Bill 0 on credit that nobody owes, Bill 2 paid by "settled", which no drawer expects`,
     ])
 })
 
@@ -520,6 +525,8 @@ test('cash that leaves a closed drawer is told, unless it lies in another one or
         cash_outs: [
           out(85_000, 'Bank', -0.2),
           out(20, 'Tea', 0),
+          // It was put in before the count, which has lacked it.
+          out(300, 'Change', 0, { local_id: 'pocketed' }),
           out(70, 'Edited bill #1', 0),
           ended('elsewhere', 'Part payment taken at another drawer'),
         ],
@@ -533,10 +540,10 @@ test('cash that leaves a closed drawer is told, unless it lies in another one or
   )
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Cash out after a close · shop main branch')
-  const all = [`"Bank"`, `"Sold"`, `"Edited bill #1"`, `"Tea"`]
-  const sums = ['85,000', '300', '70', '20'].map((sum, n) => `Drawer REG-1 Rs. ${sum} for ${all[n]}`)
+  const all = [`"Bank"`, `"Change"`, `"Sold"`, `"Edited bill #1"`, `"Tea"`]
+  const sums = ['85,000', '300', '300', '70', '20'].map((sum, n) => `Drawer REG-1 Rs. ${sum} for ${all[n]}`)
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 85,390 · sent by ${by.person.username} · ${sums.join(', ')}`,
+    `Rs. 85,690 · sent by ${by.person.username} · ${sums.join(', ')}`,
   ])
 })
 

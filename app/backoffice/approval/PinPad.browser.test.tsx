@@ -44,6 +44,7 @@ test('neither goods that are scanned nor one stray digit keep the right PIN out'
   await press('8', 3000)
   for (const [index, key] of [...'5678'].entries()) await press(key, 4000 + 250 * index)
   await expect.poll(() => tried.mock.calls).toEqual([['9567'], ['5678']])
+  await expect.element(page.getByRole('img', { name: '0 of 4 digits' })).toBeInTheDocument()
 
   for (const key of '12') await press(key, 6000)
   await expect.element(page.getByRole('img', { name: '2 of 4 digits' })).toBeInTheDocument()

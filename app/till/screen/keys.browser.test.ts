@@ -21,11 +21,13 @@ const typed = () => till.getState().entry.searchText
 const layers = () => till.getState().layers.map(({ name }) => name)
 const payments = () => vi.mocked(payBill.payBill).mock.calls.map(([, tender]) => tender.typed)
 
-function press(key: string, target: EventTarget = window) {
-  for (const type of ['keydown', 'keyup'])
-    target.dispatchEvent(
-      new KeyboardEvent(type, { key, code: `Key ${key}`, bubbles: true, cancelable: true }),
-    )
+/** A time that is given holds however busy the machine is. */
+function press(key: string, target: EventTarget = window, timeStamp?: number) {
+  for (const type of ['keydown', 'keyup']) {
+    const event = new KeyboardEvent(type, { key, code: `Key ${key}`, bubbles: true, cancelable: true })
+    if (timeStamp !== undefined) Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+    target.dispatchEvent(event)
+  }
 }
 
 /** As fast as nobody types. */
@@ -357,25 +359,24 @@ test.each(['17', '#7'])(
     window.addEventListener('posToast:show', hear)
     onTestFinished(() => window.removeEventListener('posToast:show', hear))
     openLayer(till, 'saleComplete', {} as never)
-    await new Promise(resolve => setTimeout(resolve, 1900))
-    press(code[0] ?? '')
+    const paidAt = performance.now()
+    const pressAt = (ms: number, key: string) => press(key, window, paidAt + ms)
     // With one finger.
-    await new Promise(resolve => setTimeout(resolve, 600))
-    press('7')
-    await new Promise(resolve => setTimeout(resolve, 600))
-    press('Enter')
+    for (const [index, key] of [...code, 'Enter'].entries()) pressAt(1900 + 600 * index, key)
     expect([lines(), heard]).toEqual([[], [expect.stringContaining(`${code} came right after`)]])
-    await typeByHand(...code, 'Enter')
+    for (const [index, key] of [...code, 'Enter'].entries()) pressAt(4000 + 200 * index, key)
     expect(lines()).toEqual(code === '17' ? [['Soap', 1]] : [])
   },
 )
 
 test('whoever types again what came too soon after a payment is heard', async () => {
   openLayer(till, 'saleComplete', {} as never)
-  await new Promise(resolve => setTimeout(resolve, 1500))
-  await typeByHand('t', 'e')
-  await new Promise(resolve => setTimeout(resolve, 1300))
-  await typeByHand('t', 'e')
+  const paidAt = performance.now()
+  for (const ms of [1500, 2900]) {
+    press('t', window, paidAt + ms)
+    press('e', window, paidAt + ms + 100)
+  }
+  await pause()
   expect(typed()).toBe('te')
 })
 

@@ -93,8 +93,11 @@ function shareInSums(sale: Fields) {
   ]
 }
 
-/** Owners hear of each, and each evening looks at those that came since. Each keeps what was paid before it. */
-const MOST_EDITS = 50
+/**
+ * Owners hear of each, and each evening looks at those that came since. Each keeps what was paid before it. Nobody needs as
+ * many: the evening names a bill that has them.
+ */
+export const MOST_EDITS = 50
 
 /**
  * Whoever changes what was paid leaves a trace, whatever his device says or leaves out: the bill keeps what stood there

@@ -46,8 +46,7 @@ export async function noteUnpaid(
   senderId: unknown,
   before: Fields = {},
 ): Promise<void> {
-  // Given back to a restored server. An online order names its own way of payment, and is paid once it is completed.
-  if (readCents(bill.total_amount) <= 0 || (await isOfOrder(records, { ...bill, id: null }))) return
+  if (readCents(bill.total_amount) <= 0) return
   const earlier = splitPaymentAmount(before.payment_method, before.total_amount)
   const added = partsOf(bill).flatMap(([method, amount]) => (amount > (earlier[method] ?? 0) ? method : []))
   const missing = await unknownMethods(records, bill.business_id, added)
@@ -62,6 +61,8 @@ export async function noteUnpaid(
 
 /** What has not been paid of a bill so far. */
 export async function readUnpaidCents(records: RecordWriter, sale: ShopRecord): Promise<number> {
+  // It names its own way of payment.
+  if (!sale.original_bill_data && (await isOfOrder(records, sale))) return 0
   const parts = partsOf(sale)
   const waiting = await records.query<{ local_id: string }>(
     `select local_id from waiting_references
