@@ -9,7 +9,7 @@ import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
-import { listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
+import { LONGEST_BODY, listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
 import { type Happening, isToldLate, mayBeNews, noticesOf } from './notices'
 
 const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
@@ -45,7 +45,7 @@ async function tellOwners(ground: Ground, businessId: number, news: Happening[])
   const branches = await listRecords(database, 'branches', businessId)
   const timeZone = getBusinessTimeZone(business?.timezone || null)
   const notices: Notice[] = []
-  const late = new Map<string, Notice>()
+  const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
   for (const happening of news) {
     const { record } = happening
@@ -57,7 +57,7 @@ async function tellOwners(ground: Ground, businessId: number, news: Happening[])
     if (isLate(happening)) for (const notice of told) gather(late, notice)
     else notices.push(...told)
   }
-  await tellRecipients(ground, recipients, [...notices, ...late.values()])
+  await tellRecipients(ground, recipients, [...notices, ...late])
 }
 
 /** Of the refunds that came with them, each speaks for the one receipt of its sum. */
@@ -68,11 +68,11 @@ function takeRefundOf(receipt: ShopRecord, refunds: ShopRecord[]): ShopRecord | 
   return place < 0 ? undefined : refunds.splice(place, 1)[0]
 }
 
-/** A device that was away for long brings many at once. */
-function gather(late: Map<string, Notice>, notice: Notice): void {
-  const { title, body } = notice
-  const known = late.get(title)
-  late.set(title, { ...notice, body: known ? `${known.body}, ${body}` : body, timestamp: Date.now() })
+/** A device that was away for long brings many at once. Those that no message has room for go into the next. */
+function gather(late: Notice[], { body, ...notice }: Notice): void {
+  const known = late.findLast(({ title }) => title === notice.title)
+  if (known && known.body.length + body.length < LONGEST_BODY) known.body += `, ${body}`
+  else late.push({ ...notice, body, timestamp: Date.now() })
 }
 
 async function readLinkedName(queries: Queries, record: ShopRecord): Promise<string> {

@@ -1,6 +1,6 @@
 import type { Queries } from '../database/database'
 
-/** A phone that was off for long shows the newest of them. */
+/** A phone that was off for long shows the newest of each kind. */
 const MOST_ALERTS = 100
 
 export interface AppAlert {
@@ -13,12 +13,14 @@ export interface AppAlert {
   timestamp: number
 }
 
+const OF_ITS_KIND = `notice->'notification_type' is not distinct from $2::jsonb->'notification_type'`
+
 /** False when the phone has signed out meanwhile. */
 export async function keepForApp(queries: Queries, endpoint: string, notice: object): Promise<boolean> {
   const kept = await queries.query(
     `with surplus as (
-       delete from app_alerts where endpoint = $1 and id <= (
-         select id from app_alerts where endpoint = $1 order by id desc offset $3 limit 1))
+       delete from app_alerts where endpoint = $1 and ${OF_ITS_KIND} and id <= (
+         select id from app_alerts where endpoint = $1 and ${OF_ITS_KIND} order by id desc offset $3 limit 1))
      insert into app_alerts (endpoint, notice)
      select endpoint, $2 from push_subscriptions where endpoint = $1 returning id`,
     [endpoint, JSON.stringify(notice), MOST_ALERTS - 1],

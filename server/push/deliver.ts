@@ -80,6 +80,8 @@ export async function tellRecipients(
   )
 }
 
+export const LONGEST_BODY = 500
+
 /** By characters of up to four bytes, so that the whole stays within what push services take. */
 const cut = (text: string, most: number) => {
   const characters = [...text.replace(/\p{Cc}+/gu, ' ')]
@@ -94,7 +96,7 @@ export async function deliver(ground: Ground, to: Subscription, notice: Notice):
     timestamp: Date.now(),
     ...notice,
     title: cut(notice.title, 120),
-    body: cut(notice.body, 500),
+    body: cut(notice.body, LONGEST_BODY),
   }
   if (!p256dh || !auth) return keepForApp(ground.database, endpoint, payload)
   try {

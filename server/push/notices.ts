@@ -7,6 +7,7 @@ import { isRefundReceipt, isRefundSale, splitPaymentAmount } from '../../common/
 import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
 import { readNumber } from '../../common/text/numbers'
+import { readStoredList } from '../../common/text/storedJson'
 import { toEpochMs } from '../../common/time/time'
 import type { Fields } from '../records/effects/effects'
 import type { Notice } from './deliver'
@@ -41,7 +42,9 @@ const clock = (time: unknown, timeZone: string) =>
   toEpochMs(time) > 0 &&
   new Date(toEpochMs(time)).toLocaleTimeString('en-US', { timeZone, timeStyle: 'short' })
 const methodsOf = (method: unknown) => Object.keys(splitPaymentAmount(method, 1)).join(' + ')
-const editedAt = (sale: Fields) => Object(sale.original_bill_data).edited_at
+/** Two that come together have one time, and numbers of their own. */
+const lastEditOf = ({ original_bill_data }: Fields) =>
+  readStoredList<Fields>(Object(original_bill_data).edits).at(-1)?.no
 
 /** How a bill was paid, and who owes what was not. */
 function howPaid(sale: ShopRecord) {
@@ -64,7 +67,7 @@ function ofSale({ record: sale, before, sent }: Happening, refund: string): Told
   const bill = named('Bill', text(sale.sale_number))
   const by = named('by', text(sale.cashier_name))
   if (before) {
-    const isEdited = Array.isArray(sent.items) || editedAt(sale) !== editedAt(before)
+    const isEdited = Array.isArray(sent.items) || lastEditOf(sale) !== lastEditOf(before)
     // Not always who sold it.
     const editor = named('by', text(Object(sale.original_bill_data).edited_by_name)) || by
     const [now, was] = [sale, before].map(one => money(one.total_amount) || '')

@@ -238,6 +238,28 @@ test('a debt that an edit takes away is told with who owed it, and in the evenin
     ])
 })
 
+test('no crowd of edits hides the one that takes money away', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  const bills = Array.from({ length: 45 }, (_, n) =>
+    sale(0, 1, { sale_number: `B${n}x`, total_amount: n === 44 ? 10_000 : 100, items: [] }),
+  )
+  await push(bills, { by })
+  const client_timestamp = daysFromNow(-1.1)
+  const edit = (bill: Sent | undefined, data: Record<string, unknown>) =>
+    ({ ...bill, action: 'update', client_timestamp, data }) as Sent
+  const small = bills.slice(0, 44).map(bill => edit(bill, { total_amount: 101 }))
+  const [soap, sum] = [{ items: [{ product_name: 'Soap', quantity: 1 }] }, { total_amount: 100 }]
+  await push([...small, edit(bills[44], soap), edit(bills[44], sum)], { by })
+  const told = () => phone.messages.map(({ body }) => body).join('\n')
+  await expect.poll(told, PATIENCE).toContain('Bill B44x · now Rs. 100 · was Rs. 10,000')
+  phone.messages.length = 0
+  for (const _ of [1, 2]) await passEvening()
+  expect(told()).toContain(`Rs. 9,900 · taken off by ${by.person.username} · Bill B44x was Rs. 10,000`)
+})
+
 test('returns, held bills, expenses and what concerns the staff are told with their figures', async () => {
   const { push, addProduct, phone } = await shopWithPhone()
   const soap = await addProduct()

@@ -7,6 +7,7 @@ import { isOfOrder } from '../records/effects/intoDrawers'
 import { findRecord } from '../records/read'
 import type { Notice } from './deliver'
 import { findDeleted } from './findDeleted'
+import { findManyEdits } from './findManyEdits'
 import { findStray, type Span, type Stray, type Strays } from './findStray'
 import { findTakenOut } from './findTakenOut'
 import { findUncounted } from './findUncounted'
@@ -37,7 +38,16 @@ function editorOf({ original_bill_data, sent_by, created_by }: Stray) {
   return edited_by && edited_by !== (sent_by ?? created_by) && `(edited by ${edited_by_name})`
 }
 
-const SEARCHES = [findStray, findUncounted, findTakenOut, findUnsold, findUnseen, findUnderpaid, findDeleted]
+const SEARCHES = [
+  findStray,
+  findUncounted,
+  findTakenOut,
+  findUnsold,
+  findUnseen,
+  findUnderpaid,
+  findManyEdits,
+  findDeleted,
+]
 const NOT_FOUND: Notice = {
   title: 'Please check',
   body: 'Not all that came in lately could be looked through. Please tell support.',
