@@ -111,12 +111,16 @@ function shortened(entry: CashEntry): CashEntry {
   return Object.fromEntries(short)
 }
 
+/** Part payments count only until their bill ends. */
+const weightOf = (entry: CashEntry) =>
+  isCardEntry(entry) || entry.reason === PART_PAYMENT ? 0 : readCents(entry.amount)
+
 /** There is room for some 2,000. The least go first, so that nobody hides money behind entries of nothing. */
 function withinRoom(entries: CashEntry[]): CashEntry[] {
   let length = lengthOf(entries)
   if (length <= LONGEST_LIST) return entries
   const kept = new Set(entries)
-  for (const entry of entries.toReversed().sort((a, b) => readCents(a.amount) - readCents(b.amount))) {
+  for (const entry of entries.toReversed().sort((a, b) => weightOf(a) - weightOf(b))) {
     if (length <= LONGEST_LIST) break
     kept.delete(entry)
     length -= lengthOf(entry) + 1

@@ -7,6 +7,7 @@ import {
   endKeyOf,
   isCardEntry,
   movedCents,
+  movedMs,
   PART_PAYMENT,
   readCashEntries,
   reasonOfEdit,
@@ -14,6 +15,8 @@ import {
 import { firstText } from '../../common/text/cleanText'
 import { toEpochMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
+import { countedMs } from '../records/effects/closeFigures'
+import type { Fields } from '../records/effects/effects'
 import { countedElsewhere } from '../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
@@ -45,7 +48,7 @@ export async function findTakenOut(queries: Queries, [businessId, afterNo, until
         trouble: `${formatRupeesCompact(amount)} for "${firstText(reason, 'nothing')}"`,
       })
   }
-  return { title: 'Cash out after a close', taken }
+  return { title: 'Cash out told after a close', taken }
 }
 
 /** Tills move money between two drawers where one has taken it for a bill of the other. */
@@ -61,9 +64,12 @@ const MOST_LOOKS = 50
 async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly CashEntry[]) {
   const moved = new Map<string, number>()
   const found: CashEntry[] = []
-  for (const out of outs) {
+  for (const out of outs.toSorted((a, b) => movedMs(a) - movedMs(b))) {
     const [name, value] = counterpartOf(out)
-    const isAlike = (entry: CashEntry) => entry[name] === value && !outs.includes(entry)
+    // What came after the count explains nothing that was missing in it.
+    const untilMs = movedMs(out) <= countedMs(drawer) ? countedMs(drawer) : Number.POSITIVE_INFINITY
+    const isAlike = (entry: CashEntry) =>
+      entry[name] === value && !outs.includes(entry) && movedMs(entry) <= untilMs
     const ownCents = movedCents(changeEntries(drawer, entries => entries.filter(isAlike)))
     const elsewhere =
       moved.get(value) ??
@@ -79,21 +85,31 @@ async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly Cas
   return found
 }
 
+const MINUTE_MS = 60_000
+
 /** Part payments that are said to have ended in the drawer that took them, where no bill did. */
 async function notSold(queries: Queries, drawer: ShopRecord, ends: readonly CashEntry[]) {
+  if (ends.length === 0) return []
+  const bills = await queries.query<Fields>(
+    `select created_at, change_no, data->'original_bill_data' as original from sales
+      where business_id = $1 and branch_id = $2 and lower(data->>'cash_register_id') = $3 and created_at >= $4
+        and change_no > $5 and deleted_at is null`,
+    [...keysOf(drawer), Math.min(...ends.map(({ closed_no }) => Number(closed_no ?? 0)))],
+  )
+  const times = bills.flatMap(({ created_at, change_no, original }) => {
+    const { edit_made_at, edited_at } = Object(original)
+    return [created_at, edit_made_at, edited_at].map(time => ({ ms: toEpochMs(time), no: Number(change_no) }))
+  })
   const found: CashEntry[] = []
   for (const end of ends) {
+    const endedMs = toEpochMs(end.created_at)
     const isPart = ({ local_id, reason }: CashEntry) =>
       reason === PART_PAYMENT && endKeyOf(local_id) === end.local_id
     const cents = cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart))
-    if (cents === 0) continue
-    const sold = await queries.query(
-      `select from sales
-        where business_id = $1 and branch_id = $2 and lower(data->>'cash_register_id') = $3 and created_at >= $4
-          and change_no > $5 and abs(extract(epoch from created_at - $6)) < 60 and deleted_at is null limit 1`,
-      [...keysOf(drawer), Number(drawer.closed_no ?? 0), new Date(toEpochMs(end.created_at))],
+    const isSold = times.some(
+      ({ ms, no }) => no > Number(end.closed_no ?? 0) && Math.abs(ms - endedMs) < MINUTE_MS,
     )
-    if (sold.length === 0) found.push({ ...end, amount: toRupees(cents) })
+    if (cents > 0 && !isSold) found.push({ ...end, amount: toRupees(cents) })
   }
   return found
 }

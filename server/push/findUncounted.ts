@@ -1,9 +1,12 @@
 import { readCents, sumOf } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
+import { storedCashOf } from '../../common/register/registerReport'
 import { plainText } from '../../common/text/cleanText'
+import { readStoredList } from '../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../records/effects/closeFigures'
+import type { Fields } from '../records/effects/effects'
 import { countedElsewhere, ofEdits } from '../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
@@ -60,9 +63,12 @@ async function findUncountedIn(
   [, afterNo, untilNo]: Span,
 ): Promise<Strays | undefined> {
   const closedNo = Number(drawer.closed_no ?? 0)
-  const sinceCents = Math.max(0, readCents(drawer.cash_after_close))
-  const missingCents = Math.max(0, -readCents(drawer.difference))
-  if (closedNo > untilNo || sinceCents + missingCents === 0) return undefined
+  // There nobody counted what came later, whatever its time.
+  const isUncounted = drawer.closed_uncounted || storedCashOf(drawer).counted === null
+  const sinceCents = isUncounted ? Number.POSITIVE_INFINITY : Math.max(0, readCents(drawer.cash_after_close))
+  const missingAtRecall = Math.max(0, -readCents(drawer.recall_cash_adjustment))
+  const missingAtClose = Math.max(0, -readCents(drawer.difference))
+  if (closedNo > untilNo || sinceCents + missingAtRecall + missingAtClose === 0) return undefined
   const fromNo = closedNo > afterNo ? 0 : Math.max(afterNo, closedNo)
   const rows = await queries.query<Row>(
     `select ${COLUMNS} from records
@@ -72,15 +78,20 @@ async function findUncountedIn(
       order by id`,
     [...keysOf(drawer), fromNo, untilNo],
   )
-  const isSince = (row: Row) => madeMs(row) > countedMs(drawer)
+  const isLater = ({ created_no }: Row) => Number(created_no) > closedNo
+  const isSince = (row: Row) => (isUncounted ? isLater(row) : madeMs(row) > countedMs(drawer))
   const since = sinceCents > 0 ? rows.filter(isSince).map(withCash) : []
   // Cash of a bill that somebody else has put under this drawer may never have been there.
   const holders = [drawer.cashier_id, drawer.created_by].map(String)
   const isOthers = (row: Row) => !holders.includes(String(row.sent_by ?? row.created_by))
+  // A recall has counted what was paid before it.
+  const isRecalled = (row: Row) =>
+    Number(row.created_no) > recalledNo(drawer) && madeMs(row) <= getApiDateTimeMs(drawer.recalled_at)
   const late = rows
-    .filter(row => !isSince(row) && (Number(row.created_no) > closedNo || isOthers(row)))
+    .filter(row => !isSince(row) && (isLater(row) || isOthers(row) || isRecalled(row)))
     .map(withCash)
   const lateCents = sumOf(late, ({ cents }) => cents)
+  const missingCents = missingAtClose + (late.some(isRecalled) ? missingAtRecall : 0)
   const lackingCents = Math.min(missingCents, lateCents)
   // A count that lacks a little of them has held them.
   const isHeld = lackingCents * 2 < lateCents
@@ -91,6 +102,10 @@ async function findUncountedIn(
     mostCents: isHeld ? sinceCents : sinceCents + lackingCents,
   }
 }
+
+/** By which change it was taken up again last. */
+const recalledNo = ({ count_changes }: ShopRecord) =>
+  Number(readStoredList<Fields>(count_changes).findLast(({ right }) => right === 'recall')?.no ?? Infinity)
 
 interface Changed extends RecordRow {
   kind: 'expenses' | 'customer_payments' | 'sales'

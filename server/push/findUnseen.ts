@@ -1,3 +1,4 @@
+import { creditCentsOf } from '../../common/customers/credit'
 import { readCents } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
 import { splitPaymentAmount } from '../../common/sale/classification'
@@ -10,7 +11,7 @@ import { compactVoucherCode } from '../../common/vouchers/codes'
 import type { Queries } from '../database/database'
 import { MOST_EDITS } from '../records/effects/billEdits'
 import { DAY_MS } from '../records/effects/closeFigures'
-import { unowedCents } from '../records/effects/debtors'
+import { findDebtorConflict, unowedCents } from '../records/effects/debtors'
 import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
@@ -108,6 +109,8 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
       if (readStoredList(edits).length >= MOST_EDITS)
         taken.push({ ...record, cents: readCents(sum), trouble: `edited ${MOST_EDITS} times` })
       else if (cents > ROUNDED_CENTS) taken.push({ ...record, cents, trouble: 'on credit that nobody owes' })
+      else if (await findDebtorConflict(queries, record))
+        taken.push({ ...record, cents: creditCentsOf(record), trouble: 'on credit of somebody deleted' })
       else if (method)
         taken.push({
           ...record,

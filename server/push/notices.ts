@@ -3,6 +3,8 @@ import { creditCentsOf } from '../../common/customers/credit'
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
+import { storedCashOf } from '../../common/register/registerReport'
+import { extractRegisterNumber } from '../../common/register/registers'
 import { isRefundReceipt, isRefundSale, splitPaymentAmount } from '../../common/sale/classification'
 import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
@@ -104,20 +106,29 @@ function ofRegister({ record, before }: Happening): Told[] {
     told.push(['cash_register_opened', 'Cash register opened', 'cashRegistry', parts])
   }
   if (record.status === 'closed' && before?.status !== 'closed') {
-    const figures = [
-      named('sales', money(record.total_sales_amount)),
-      named('cash', money(record.closing_cash)),
-    ]
-    const parts = [register, ...figures, named('difference', money(record.difference)), cashier(record)]
+    // Where nobody has counted, its cash is what the records say.
+    const isUncounted = record.closed_uncounted || storedCashOf(record).counted === null
+    const count = isUncounted
+      ? ['cash not counted']
+      : [named('cash', money(record.closing_cash)), named('difference', money(record.difference))]
+    const parts = [register, named('sales', money(record.total_sales_amount)), ...count, cashier(record)]
     told.push(['cash_register_closed', 'Cash register closed', 'cashRegistry', parts])
   }
   return told
 }
 
-function ofChangedExpense(before: ShopRecord, { amount, category, first_sum }: ShopRecord): Told[] {
-  if (readNumber(amount) === readNumber(before.amount)) return []
-  const by = named('by', text(Object(first_sum).changed_by_name))
-  const parts = [text(category), named('now', money(amount)), named('was', money(before.amount)), by]
+function ofChangedExpense(before: ShopRecord, expense: ShopRecord): Told[] {
+  const sourceOf = (one: ShopRecord) => [
+    methodsOf(one.payment_method).replaceAll('_', ' '),
+    extractRegisterNumber(one),
+  ]
+  const isPaidAlike = isDeepStrictEqual(sourceOf(before), sourceOf(expense))
+  if (readNumber(expense.amount) === readNumber(before.amount) && isPaidAlike) return []
+  const sums = [expense, before].map(one =>
+    [money(one.amount), ...(isPaidAlike ? [] : sourceOf(one))].filter(Boolean).join(' '),
+  )
+  const by = named('by', text(Object(expense.first_sum).changed_by_name))
+  const parts = [text(expense.category), `now ${sums[0]}`, `was ${sums[1]}`, by]
   return [['expenses', 'Expense changed', 'expenses', parts]]
 }
 

@@ -561,7 +561,9 @@ test('cash that leaves a closed drawer is told, unless it lies in another one or
     { by },
   )
   for (const _ of [1, 2, 3]) await passEvening()
-  const told = phone.messages.filter(({ title }) => title === 'Cash out after a close · shop main branch')
+  const told = phone.messages.filter(
+    ({ title }) => title === 'Cash out told after a close · shop main branch',
+  )
   const all = [`"Bank"`, `"Change"`, `"Sold"`, `"Edited bill #1"`, `"Tea"`]
   const sums = ['85,000', '300', '300', '70', '20'].map((sum, n) => `Drawer REG-1 Rs. ${sum} for ${all[n]}`)
   expect(told.map(({ body }) => body)).toEqual([

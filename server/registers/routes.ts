@@ -75,7 +75,8 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
           if (!fields) return stored
           const { id: by } = session.person
           const by_name = await findPersonName(records, by)
-          const made = { at: records.time.toISOString(), by, by_name, right, ...form }
+          const no = records.lastNumber(stored.business_id) + 1
+          const made = { no, at: records.time.toISOString(), by, by_name, right, ...form }
           const before = Object.fromEntries(
             ['closing_cash', ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
           )

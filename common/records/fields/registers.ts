@@ -95,8 +95,9 @@ export interface CashEntry {
   created_at?: string | null
   /** By the server's clock. */
   made_at?: string | null
-  /** Where it came to a closed drawer: by which change, and who has sent it. The server writes both. */
+  /** Where it came to a closed drawer: by which change, after which close, and who has sent it. The server writes them. */
   late_no?: number | null
+  closed_no?: number | null
   sent_by?: number | null
 }
 

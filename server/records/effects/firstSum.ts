@@ -1,5 +1,6 @@
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
@@ -14,7 +15,10 @@ export async function keepFirstSum(
   const { amount, payment_method, first_sum }: Fields = entry
   const after: Fields = { ...entry, ...changes }
   const cents = readCents(amount)
-  const isSame = readCents(after.amount) === cents && methodOf(after) === methodOf(entry)
+  const isSame =
+    readCents(after.amount) === cents &&
+    methodOf(after) === methodOf(entry) &&
+    extractRegisterNumber(after) === extractRegisterNumber(entry)
   if (isSame) return {}
   const changed_by_name = await findPersonName(records, personId)
   const changed_at = records.time.toISOString()

@@ -5,6 +5,7 @@ import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import {
   changeEntries,
+  endKeyOf,
   movedCents,
   movedUntil,
   readCashEntries,
@@ -42,7 +43,8 @@ const numberFrom = (name: unknown) => extractRegisterNumber(name) ?? `REG-${name
 export async function putIntoDrawers(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise<void> {
   if (kind === 'cash_registers')
     for (const row of rows) {
-      const name = row.register_number || row.local_id
+      // Not every letter is the same in small for the database as here.
+      const name = String(row.register_number || row.local_id || '').replace(UNSEEN, '')
       if (name) row.register_number = numberFrom(name)
     }
   if (!IN_A_DRAWER.includes(kind)) return
@@ -186,7 +188,7 @@ async function drawersWith(
       where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
     [business_id, branch_id, JSON.stringify(value)],
   )
-  const isOne = (entry: CashEntry) => entry[name] === value
+  const isOne = (entry: CashEntry) => entry[name] === value || entry.local_id === endKeyOf(value)
   return rows.map(row => {
     const drawer = toRecord<'cash_registers'>(row)
     return { ...drawer, ...changeEntries(drawer, entries => entries.filter(isOne)) }
@@ -218,9 +220,19 @@ export async function countedElsewhere(
   entries: Parameters<typeof drawersWith>[2],
 ): Promise<number> {
   const others = (await drawersWith(queries, drawer, entries)).filter(({ id }) => id !== drawer.id)
-  return sumOf(others, drawer =>
-    movedCents(isClosed(drawer) ? movedUntil(drawer, countedMs(drawer)) : drawer),
-  )
+  return sumOf(others, heldIn)
+}
+
+function heldIn(drawer: ShopRecord): number {
+  if (!isClosed(drawer)) return movedCents(drawer)
+  if (drawer.closed_uncounted) return 0
+  const counted = movedUntil(drawer, countedMs(drawer))
+  const centsOf = (isLate: boolean) =>
+    movedCents(changeEntries(counted, entries => entries.filter(one => Boolean(one.late_no) === isLate)))
+  // What came after the close was not there if the drawer lacks as much.
+  const lateCents = centsOf(true)
+  const lackingCents = Math.min(Math.max(0, lateCents), Math.max(0, -readCents(drawer.difference)))
+  return centsOf(false) + lateCents - lackingCents
 }
 
 /** Devices write some names with characters that nobody sees. */

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -48,12 +49,13 @@ export const cashRegisters: Effects = {
   ...knownBy('cash_registers', 'register_number'),
   isWhole: data => Boolean(data.register_number && data.opened_at),
   async create(records, rows) {
-    // A float below nothing would hide as much of the takings.
-    for (const row of rows) for (const name of OPENING) if (readCents(row[name]) < 0) row[name] = 0
     const registers = await records.createAll(
-      rows.map(({ expected_balance_change, closed_no, ...register }) =>
-        Object.assign(register, inShort(register)),
-      ),
+      rows.map(({ expected_balance_change, closed_no, ...register }) => ({
+        ...Object.assign(register, inShort(register)),
+        // Its bills are found by both, whatever a later change says.
+        register_number: register.register_number || `REG-${randomUUID()}`,
+        opened_at: timeOrNone(register.opened_at) || (register.created_at ?? records.time.toISOString()),
+      })),
     )
     return Promise.all(registers.map(register => bookEarlier(records, register)))
   },
@@ -74,7 +76,8 @@ export const cashRegisters: Effects = {
       ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
     const changes = without(inShort(sent), new Set(kept))
-    const late = { late_no: records.lastNumber(register.business_id) + 1, sent_by: personId }
+    const late_no = records.lastNumber(register.business_id) + 1
+    const late = { late_no, closed_no: Number(register.closed_no ?? 0), sent_by: personId }
     const merged = mergeCash(register, changes, late)
     // A device that was away may close what was closed and recalled meanwhile.
     const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)
@@ -102,10 +105,14 @@ const LISTS = new Set<string>(ENTRY_LISTS)
 /** In letters; far more than the close of a busy day has. */
 const LONGEST = 100_000
 
-/** Every sale reads its register: what would make that slow is left out, and so the work with it goes on. */
+/**
+ * Every sale reads its register: what would make that slow is left out, and so the work with it goes on. A float below
+ * nothing would hide as much of the takings.
+ */
 const inShort = (fields: Fields): Fields =>
   Object.fromEntries(
     Object.entries(fields).map(([name, value]) => {
+      if (OPENING.includes(name) && readCents(value) < 0) return [name, 0]
       if (JSON.stringify(value ?? null).length <= LONGEST) return [name, value]
       return [name, LISTS.has(name) ? mergeCashEntries(null, value) : undefined]
     }),

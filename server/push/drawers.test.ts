@@ -1,0 +1,155 @@
+import { expect, test } from 'vitest'
+import { createPushService } from '../../outside/pushService'
+import { hire } from '../accounts/testing'
+import { pushingShop, type Sent, sale } from '../sync/push/testing'
+import { strayCashNotices } from './strayCash'
+
+const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString()
+
+async function shopWithDrawer() {
+  const service = createPushService()
+  const shop = await pushingShop({}, { fetchPublic: service.take })
+  const { owner, server, businessId, branchId } = shop
+  const phone = service.newBrowser()
+  await owner.call('POST', '/api/v1/notifications/subscribe', phone.subscription)
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const push = (...changes: Sent[]) => shop.push(changes, { by })
+  const drawer = (action: 'create' | 'update', number: string, data: object): Sent => ({
+    ...{ entity: 'cash_register', action, local_id: number, data: { ...data } },
+  })
+  const open = (number: string, data = {}) =>
+    push(
+      drawer('create', number, {
+        ...{ register_number: number, opened_at: inHours(-2), opening_balance: 1000, ...data },
+      }),
+    )
+  const change = (number: string, data: object) => push(drawer('update', number, data))
+  const close = (number = 'REG-1', data = {}) =>
+    change(number, { status: 'closed', closed_at: inHours(0), closing_cash: 1000, ...data })
+  /** Its cash goes into a pocket. */
+  const sell = (sale_number: string, data = {}) => {
+    const items = [{ product_name: 'TV', quantity: 1, unit_price: 85_000, line_total: 85_000 }]
+    const paid = { total_amount: 85_000, payment_method: 'cash', cash_register_id: 'REG-1' }
+    return push(sale(0, 1, { sale_number, ...paid, created_at: inHours(-0.5), items, ...data }))
+  }
+  const entry = (local_id: string, reason: string, hours = -0.5) => ({
+    ...{ local_id, reason, amount: 85_000, created_at: inHours(hours) },
+  })
+  await open('REG-1')
+  return { ...shop, phone, push, open, change, close, sell, entry }
+}
+type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
+
+const PART = 'Paid on a bill not finished here'
+
+test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
+  [
+    'a cash-out whose other half is a part payment that has ended',
+    'Rs. 85,000 for "Bank"',
+    async ({ open, change, close, sell, entry }) => {
+      await close()
+      await sell('A1')
+      await open('REG-2', { cash_ins: [entry('k', PART)], ended_parts: [entry('k-ended', 'Sold')] })
+      await change('REG-1', { cash_outs: [entry('k-ended', 'Bank')] })
+    },
+  ],
+  [
+    'a cash-out that money of an old drawer explains, which was never there',
+    'Rs. 85,000 for "Edited bill #A1"',
+    async ({ open, change, close, sell, entry }) => {
+      await open('REG-0')
+      for (const number of ['REG-0', 'REG-1']) await close(number)
+      await sell('A1')
+      await change('REG-0', { cash_ins: [entry('x', 'Edited bill #A1')] })
+      await change('REG-1', { cash_outs: [entry('y', 'Edited bill #A1')] })
+    },
+  ],
+  [
+    'a cash-out that what came after the count explains',
+    'Rs. 85,000 for "Edited bill #7"',
+    async ({ change, close, sell, entry }) => {
+      await close()
+      await sell('A1')
+      await change('REG-1', {
+        cash_ins: [entry('i', 'Edited bill #7', 0)],
+        cash_outs: [entry('o', 'Edited bill #7')],
+      })
+    },
+  ],
+  [
+    'a bill of a drawer that was closed without a count',
+    'Rs. 85,000 · REG-1 · sent by',
+    async ({ close, sell }) => {
+      await close('REG-1', { closed_uncounted: true })
+      await sell('A1')
+    },
+  ],
+  [
+    'a bill of a drawer that was closed without a sum',
+    'Rs. 85,000 · REG-1 · sent by',
+    async ({ close, sell }) => {
+      await close('REG-1', { closing_cash: undefined })
+      await sell('A1')
+    },
+  ],
+  [
+    'a bill that a recall should have counted',
+    'Rs. 85,000 · REG-1 · sent by',
+    async ({ owner, close, sell, stored, businessId, branchId }) => {
+      await sell('A0', { payment_method: 'card' })
+      await close('REG-1', { total_sales_count: 1, refunds_count: 0 })
+      const [drawer] = await stored('cash_registers')
+      const place = `business_id=${businessId}&branch_id=${branchId}`
+      const count = { cash_count: 1000, note: '' }
+      const path = `/api/v1/cash-registry/${drawer?.id}/recall?${place}`
+      expect((await owner.call('POST', path, count)).status).toBe(200)
+      await sell('A1')
+      await close('REG-1', { closed_at: inHours(0.001), total_sales_count: 2 })
+    },
+  ],
+  [
+    'a debt of somebody who was deleted',
+    'Bill A1 on credit of somebody deleted',
+    async ({ push, close, sell }) => {
+      const asha = { entity: 'customer', local_id: 'asha', data: { customer_name: 'Asha' } }
+      const { new_ids } = await push({ ...asha, action: 'create' })
+      await push({ ...asha, action: 'delete' })
+      await sell('A1', { payment_method: 'credit_sale', customer_id: new_ids.asha })
+      await close()
+    },
+  ],
+])('the evening names %s', async (_, told, steal) => {
+  const shop = await shopWithDrawer()
+  await steal(shop)
+  const evening = await strayCashNotices(shop.server.database, shop.businessId, 0, 1e9)
+  expect(evening.map(({ body }) => body).join('\n')).toContain(told)
+})
+
+test('a drawer lacks what was sold there, whatever its number and opening, and owners hear what an expense takes out', async () => {
+  const { push, open, change, close, sell, phone, stored, owner, entry } = await shopWithDrawer()
+  const rent = { entity: 'expense', local_id: 'rent' }
+  const data = { category: 'Rent', amount: 85_000, payment_method: 'bank_transfer' }
+  await owner.call('POST', '/api/v1/sync/push', {
+    changes: [{ ...rent, action: 'create', data }],
+    last_sync: null,
+  })
+  await sell('A1')
+  await push({ ...rent, action: 'update', data: { payment_method: 'cash', cash_register_id: 'REG-1' } })
+  await close()
+
+  await open('REG-\u212a2', { opened_at: undefined })
+  await change('REG-\u212a2', { cash_ins: [{ ...entry('own', 'Change'), amount: 500 }] })
+  // More than there is room for, and none of it is in the drawer.
+  const many = Array.from({ length: 700 }, (_, n) => ({ ...entry(`${n}`, PART), notes: 'x'.repeat(490) }))
+  await change('REG-\u212a2', {
+    cash_ins: many,
+    ended_parts: many.map(({ local_id }) => ({ local_id: `${local_id}-ended` })),
+  })
+  await sell('A2', { cash_register_id: 'REG-\u212a2' })
+  await change('REG-\u212a2', { opened_at: inHours(0), opening_balance: -85_000 })
+  await close('REG-\u212a2')
+  expect(await stored('cash_registers')).toMatchObject([{ difference: 0 }, { difference: -85_500 }])
+  await expect
+    .poll(() => phone.messages.map(({ body }) => body).join('\n'), { timeout: 15_000 })
+    .toContain('Rent · now Rs. 85,000 cash REG-1 · was Rs. 85,000 bank transfer · by cashier')
+})
