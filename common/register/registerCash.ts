@@ -30,12 +30,11 @@ const MINUTE_MS = 60_000
 
 /** For whoever reads what moved: a part payment that no sale ended was given back, and has left the drawer like a cash-out. */
 export function withGivenBack(register: RegisterSession, sales: readonly StoredSale[]): RegisterSession {
-  const soldMs = sales.map(({ created_at }) => getApiDateTimeMs(created_at))
+  const soldMs = sales.map(sale => movedMs({ ...sale }))
   const hasEdits = sales.some(sale => sale.is_edited_sale)
   // A sale ends its parts at its own time; the server keeps no keys of what paid for it.
-  const isSold = ({ reason, created_at }: CashEntry) =>
-    reason !== GIVEN_BACK &&
-    (hasEdits || soldMs.some(ms => Math.abs(ms - getApiDateTimeMs(created_at)) < MINUTE_MS))
+  const isSold = (end: CashEntry) =>
+    end.reason !== GIVEN_BACK && (hasEdits || soldMs.some(ms => Math.abs(ms - movedMs(end)) < MINUTE_MS))
   const ends = new Map(readCashEntries(register.ended_parts).map(end => [end.local_id, end]))
   const takings = [register.cash_ins, register.other_takings].flatMap(readCashEntries)
   const givenBack = takings.flatMap(({ local_id, amount, method, reason }) => {
@@ -60,7 +59,7 @@ export const changeEntries = (
     ]),
   )
 
-export const movedMs = ({ made_at, created_at }: CashEntry) => getApiDateTimeMs(made_at ?? created_at)
+export const movedMs = ({ made_at, created_at }: Pick<CashEntry, 'made_at' | 'created_at'>) => getApiDateTimeMs(made_at ?? created_at)
 
 /** What a count of that time has found. */
 export const movedUntil = (register: RegisterSession, timeMs: number) =>

@@ -118,6 +118,47 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       await close()
     },
   ],
+  [
+    'what is paid by a voucher that is worth less',
+    'Rs. 84,900 · sent by',
+    async ({ owner, push, sell }) => {
+      const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: 100 })
+      const { code } = made.body.vouchers[0]
+      const paid = { total_amount: 100, payment_method: 'cash', cash_register_id: 'REG-1' }
+      await push(
+        sale(0, 1, { sale_number: 'V1', ...paid, items: [], gift_voucher_sales: [{ code, amount: 100 }] }),
+      )
+      await sell('A1', { payment_method: 'gift_voucher', gift_vouchers: [{ code, amount: 100 }] })
+    },
+  ],
+  [
+    'a deposit that the close left out',
+    'Drawer REG-1 "Paid on a bill not finished here"',
+    async ({ push, close, entry }) => {
+      await close()
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-1' }
+      const held = { entity: 'held_bill', local_id: 'held' }
+      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
+      await push({ ...held, action: 'update', data: { payments: {} } })
+    },
+  ],
+  [
+    'a debt that an opening balance takes away',
+    'Rs. 85,000 · sent by',
+    async ({ push, sell }) => {
+      const data = { customer_name: 'Asha', opening_balance: -85_000 }
+      const { new_ids } = await push({ entity: 'customer', action: 'create', local_id: 'asha', data })
+      await sell('A1', { payment_method: 'credit_sale', customer_id: new_ids.asha })
+    },
+  ],
+  [
+    'half of what came late and is missing',
+    'Rs. 85,000 · REG-1 · sent by',
+    async ({ close, sell }) => {
+      await close('REG-1', { closing_cash: 86_000 })
+      for (const name of ['A1', 'A2']) await sell(name)
+    },
+  ],
 ])('the evening names %s', async (_, told, steal) => {
   const shop = await shopWithDrawer()
   await steal(shop)

@@ -5,6 +5,28 @@ import { readNumber } from '../../common/text/numbers'
 import type { Queries } from '../database/database'
 import { type RecordRow, toRecord } from '../records/read'
 import type { Span, Stray, Strays } from './findStray'
+import { ARE_OWNERS } from './findUnseen'
+
+const OPENED_BY = `coalesce(data->'first_sum'->>'changed_by', data->>'sent_by', data->>'created_by', '')`
+
+/** What customers are said to have paid ahead, or not to owe any more: no drawer has had it. */
+export async function findOpened(queries: Queries, span: Span): Promise<Strays> {
+  const rows = await queries.query<RecordRow>(
+    `select * from customers
+      where business_id = $1 and deleted_at is null and change_no > $2
+        and coalesce((data->'first_sum'->>'no')::bigint, created_no) > $2
+        and coalesce((data->'first_sum'->>'no')::bigint, created_no) <= $3 and (array[${OPENED_BY}] ${ARE_OWNERS}) is not true
+      order by id`,
+    span,
+  )
+  const taken = rows.flatMap((row): Stray[] => {
+    const customer: ShopRecord = { ...toRecord<'customers'>(row), kind: 'customers' }
+    const { amount = 0, changed_by = customer.sent_by } = Object(customer.first_sum)
+    const cents = readCents(amount) - readCents(customer.opening_balance)
+    return cents > 0 ? [{ ...customer, cents, sent_by: changed_by, trouble: 'by the opening balance' }] : []
+  })
+  return { title: 'Owed less', taken }
+}
 
 /** Debts and goods that have left all totals with their customer or product. */
 export async function findDeleted(queries: Queries, span: Span): Promise<Strays> {

@@ -37,7 +37,7 @@ const IN_NO_ACCOUNT = `kind = 'transactions'
   and coalesce(data->>'customer_id', data->>'customer_local_id') <> ''
   and not exists (
     select from accounts
-     where business_id = $1 and id::text = taken.data->>'to_account_id'
+     where business_id = $1 and deleted_at is null and id::text = taken.data->>'to_account_id'
        and coalesce(branch_id, taken.branch_id) = taken.branch_id)`
 
 export const COLUMNS = [

@@ -20,7 +20,7 @@ import type { Fields } from '../records/effects/effects'
 import { countedElsewhere } from '../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
-import type { Span, Stray, Strays } from './findStray'
+import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
 import { keysOf } from './findUncounted'
 
 /** Cash that has left a drawer, as somebody says after its close: as much that was missing would not be any more. */
@@ -86,30 +86,43 @@ async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly Cas
 }
 
 const MINUTE_MS = 60_000
+/** In changes: a till tells one after the other. */
+const TOGETHER = 100
 
 /** Part payments that are said to have ended in the drawer that took them, where no bill did. */
 async function notSold(queries: Queries, drawer: ShopRecord, ends: readonly CashEntry[]) {
   if (ends.length === 0) return []
-  const bills = await queries.query<Fields>(
-    `select created_at, change_no, data->'original_bill_data' as original from sales
+  const bills = await queries.query<Row & Fields>(
+    `select ${COLUMNS}, change_no, data->'original_bill_data' as original from sales
       where business_id = $1 and branch_id = $2 and lower(data->>'cash_register_id') = $3 and created_at >= $4
         and change_no > $5 and deleted_at is null`,
     [...keysOf(drawer), Math.min(...ends.map(({ closed_no }) => Number(closed_no ?? 0)))],
   )
-  const times = bills.flatMap(({ created_at, change_no, original }) => {
-    const { edit_made_at, edited_at } = Object(original)
-    return [created_at, edit_made_at, edited_at].map(time => ({ ms: toEpochMs(time), no: Number(change_no) }))
+  const sold = bills.map(bill => {
+    const { edit_made_at, edited_at } = Object(bill.original)
+    return {
+      ...withCash(bill),
+      no: Number(bill.change_no),
+      times: [bill.made_at, bill.created_at, edit_made_at, edited_at].map(toEpochMs),
+    }
   })
   const found: CashEntry[] = []
   for (const end of ends) {
-    const endedMs = toEpochMs(end.created_at)
-    const isPart = ({ local_id, reason }: CashEntry) =>
-      reason === PART_PAYMENT && endKeyOf(local_id) === end.local_id
+    const endedMs = movedMs(end)
+    // No count has expected one that came together with its end.
+    const isPart = ({ local_id, reason, late_no }: CashEntry) =>
+      reason === PART_PAYMENT &&
+      endKeyOf(local_id) === end.local_id &&
+      !(late_no && Number(end.late_no) - late_no < TOGETHER)
     const cents = cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart))
-    const isSold = times.some(
-      ({ ms, no }) => no > Number(end.closed_no ?? 0) && Math.abs(ms - endedMs) < MINUTE_MS,
+    const bill = sold.find(
+      one =>
+        one.no > Number(end.closed_no ?? 0) &&
+        one.cents >= cents &&
+        one.times.some(ms => Math.abs(ms - endedMs) < MINUTE_MS),
     )
-    if (cents > 0 && !isSold) found.push({ ...end, amount: toRupees(cents) })
+    if (bill) bill.cents -= cents
+    else if (cents > 0) found.push({ ...end, amount: toRupees(cents) })
   }
   return found
 }

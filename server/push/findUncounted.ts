@@ -1,7 +1,14 @@
 import { readCents, sumOf } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
+import {
+  cashCentsOf,
+  isCardEntry,
+  movedMs,
+  readCashEntries,
+  reasonOfEdit,
+} from '../../common/register/registerCash'
 import { storedCashOf } from '../../common/register/registerReport'
-import { plainText } from '../../common/text/cleanText'
+import { firstText, plainText } from '../../common/text/cleanText'
 import { readStoredList } from '../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
@@ -13,6 +20,8 @@ import { readBranchSwitches } from '../settings/routes'
 import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
 import { wasEdited } from './findUnseen'
 
+/** Of what came later. */
+const SMALL = 0.1
 const IN_NO_COUNT = 'Money in no count'
 
 /** Cash that the count of its drawer has not held, by drawer. */
@@ -87,21 +96,38 @@ async function findUncountedIn(
   // A recall has counted what was paid before it.
   const isRecalled = (row: Row) =>
     Number(row.created_no) > recalledNo(drawer) && madeMs(row) <= getApiDateTimeMs(drawer.recalled_at)
-  const late = rows
-    .filter(row => !isSince(row) && (isLater(row) || isOthers(row) || isRecalled(row)))
-    .map(withCash)
-  const lateCents = sumOf(late, ({ cents }) => cents)
-  const missingCents = missingAtClose + (late.some(isRecalled) ? missingAtRecall : 0)
-  const lackingCents = Math.min(missingCents, lateCents)
-  // A count that lacks a little of them has held them.
-  const isHeld = lackingCents * 2 < lateCents
+  const isLate = (row: Row) => isLater(row) || isRecalled(row)
+  const before = rows.filter(row => !isSince(row))
+  const late = [...before.filter(isLate).map(withCash), ...putInLate(drawer, [fromNo, untilNo])]
+  const missingCents = missingAtClose + (before.some(isRecalled) ? missingAtRecall : 0)
+  const lackingCents = lackingOf(late, missingCents, SMALL)
+  const others = before.filter(row => !isLate(row) && isOthers(row)).map(withCash)
+  // Most of what is missing may be a cashier's own fault.
+  const lackingOthersCents = lackingOf(others, missingCents - lackingCents, 0.5)
   return {
     title: IN_NO_COUNT,
     drawer: String(drawer.register_number),
-    taken: isHeld ? since : [...since, ...late],
-    mostCents: isHeld ? sinceCents : sinceCents + lackingCents,
+    taken: [...since, ...(lackingCents ? late : []), ...(lackingOthersCents ? others : [])],
+    mostCents: sinceCents + lackingCents + lackingOthersCents,
   }
 }
+
+/** How much of it is missing. A count that lacks a smaller part has held it. */
+function lackingOf(strays: readonly Stray[], missingCents: number, part: number): number {
+  const cents = sumOf(strays, one => one.cents)
+  return missingCents < cents * part ? 0 : Math.min(missingCents, cents)
+}
+
+/** What somebody says after the close was put in before it. An edit has taken as much off its bill. */
+const putInLate = (drawer: ShopRecord, [afterNo, untilNo]: [number, number]): Stray[] =>
+  readCashEntries(drawer.cash_ins)
+    .filter(entry => Number(entry.late_no) > afterNo && Number(entry.late_no) <= untilNo)
+    .filter(entry => movedMs(entry) <= countedMs(drawer) && !entry.reason?.startsWith(reasonOfEdit('')))
+    .map(entry => ({
+      ...{ ...drawer, kind: 'cash_registers', sent_by: entry.sent_by },
+      cents: cashCentsOf(isCardEntry(entry) ? [] : [entry]),
+      trouble: `"${firstText(entry.reason, 'cash in')}"`,
+    }))
 
 /** By which change it was taken up again last. */
 const recalledNo = ({ count_changes }: ShopRecord) =>
@@ -144,15 +170,11 @@ async function findChangedIn(
     const stray = { ...record, cents: cents - elsewhere, sent_by: changed.by, deleted_by: null }
     if (stray.cents > 0) (changed.cents ? since : late).push(stray)
   }
-  const [sinceCents, lateCents] = [since, late].map(strays => sumOf(strays, ({ cents }) => cents)) as [
-    number,
-    number,
-  ]
+  const sinceCents = sumOf(since, ({ cents }) => cents)
   const difference = readCents(drawer.difference)
-  const lackingCents = Math.min(Math.max(0, -difference), lateCents)
-  const isHeld = lackingCents * 2 < lateCents
-  const taken = isHeld ? since : [...since, ...late]
-  const mostCents = Math.max(0, sinceCents - Math.max(0, difference)) + (isHeld ? 0 : lackingCents)
+  const lackingCents = lackingOf(late, Math.max(0, -difference), SMALL)
+  const taken = lackingCents ? [...since, ...late] : since
+  const mostCents = Math.max(0, sinceCents - Math.max(0, difference)) + lackingCents
   if (mostCents <= 0) return undefined
   return {
     title: IN_NO_COUNT,

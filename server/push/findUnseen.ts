@@ -14,11 +14,12 @@ import { DAY_MS } from '../records/effects/closeFigures'
 import { findDebtorConflict, unowedCents } from '../records/effects/debtors'
 import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
+import { missingCents } from '../records/effects/unpaid'
 import { type RecordRow, toRecord } from '../records/read'
 import { findVouchersByCode, readZone } from '../vouchers/store'
 import type { Span, Stray, Strays } from './findStray'
 
-const ARE_OWNERS = `<@ (select array_agg(data->>'user_id') from business_users
+export const ARE_OWNERS = `<@ (select array_agg(data->>'user_id') from business_users
   where business_id = $1 and data->>'role' in ('owner', 'admin'))`
 /** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
 export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
@@ -45,24 +46,29 @@ const isDisguised = (method: string) =>
 /** How money comes in for what was sold before, by the keys of its ways. */
 const PAYS_DEBTS = ['cash', 'card', 'mobile', 'bank', 'cheque', 'other']
 
-/** The way to pay that nobody can have paid by. */
+/** The way to pay that nobody can have paid by, or not as much. */
 async function findFalseMethod(
   queries: Queries,
-  { kind, business_id, payment_method, total_amount, gift_vouchers }: ShopRecord & { kind: string },
+  bill: ShopRecord & { kind: string },
   awaited: readonly string[],
-): Promise<string | undefined> {
+): Promise<{ method: string; cents: number } | undefined> {
+  const { kind, business_id, payment_method, total_amount, gift_vouchers } = bill
+  const cents = readCents(kind === 'sales' ? total_amount : bill.amount)
   if (kind === 'customer_payments')
     return PAYS_DEBTS.includes(normalizePaymentMethodKey(payment_method))
       ? undefined
-      : firstText(payment_method, 'no method')
+      : { method: firstText(payment_method, 'no method'), cents }
   const methods = Object.keys(splitPaymentAmount(payment_method, total_amount))
   const disguised = methods.find(isDisguised)
-  if (disguised || awaited.includes('pos_v3_payment_methods')) return disguised ?? methods.join(' and ')
+  if (disguised || awaited.includes('pos_v3_payment_methods'))
+    return { method: disguised ?? methods.join(' and '), cents }
   if (awaited.length === 0) return undefined
-  // Those that were never sold are told by themselves.
   const codes = readStoredList<Fields>(gift_vouchers).map(({ code }) => compactVoucherCode(code))
   const known = codes.length > 0 ? await findVouchersByCode(queries, business_id, codes) : []
-  return known.length > 0 ? undefined : 'gift voucher'
+  // Those that were never sold are told by themselves.
+  const isTold = known.some(({ sold_at }) => !sold_at)
+  const missing = isTold ? 0 : await missingCents(queries, bill)
+  return missing > ROUNDED_CENTS ? { method: 'gift voucher', cents: missing } : undefined
 }
 
 interface Row extends RecordRow {
@@ -104,18 +110,18 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
       })
     else if (kind === 'sales' || kind === 'customer_payments') {
       const cents = kind === 'sales' ? await unowedCents(queries, record) : 0
-      const method = await findFalseMethod(queries, record, awaited ?? [])
+      const unpaid = await findFalseMethod(queries, record, awaited ?? [])
       const { edits } = Object(record.original_bill_data)
       if (readStoredList(edits).length >= MOST_EDITS)
         taken.push({ ...record, cents: readCents(sum), trouble: `edited ${MOST_EDITS} times` })
       else if (cents > ROUNDED_CENTS) taken.push({ ...record, cents, trouble: 'on credit that nobody owes' })
       else if (await findDebtorConflict(queries, record))
         taken.push({ ...record, cents: creditCentsOf(record), trouble: 'on credit of somebody deleted' })
-      else if (method)
+      else if (unpaid)
         taken.push({
           ...record,
-          cents: readCents(sum),
-          trouble: `paid by "${method}", which no drawer expects`,
+          cents: unpaid.cents,
+          trouble: `paid by "${unpaid.method}", which no drawer expects`,
         })
     }
   }

@@ -117,19 +117,23 @@ function ofRegister({ record, before }: Happening): Told[] {
   return told
 }
 
-function ofChangedExpense(before: ShopRecord, expense: ShopRecord): Told[] {
+function ofChangedSum(
+  [category, title, page, name]: [NotificationCategory, string, string, string],
+  before: ShopRecord,
+  changed: ShopRecord,
+): Told[] {
   const sourceOf = (one: ShopRecord) => [
     methodsOf(one.payment_method).replaceAll('_', ' '),
     extractRegisterNumber(one),
   ]
-  const isPaidAlike = isDeepStrictEqual(sourceOf(before), sourceOf(expense))
-  if (readNumber(expense.amount) === readNumber(before.amount) && isPaidAlike) return []
-  const sums = [expense, before].map(one =>
+  const isPaidAlike = isDeepStrictEqual(sourceOf(before), sourceOf(changed))
+  if (readNumber(changed.amount) === readNumber(before.amount) && isPaidAlike) return []
+  const sums = [changed, before].map(one =>
     [money(one.amount), ...(isPaidAlike ? [] : sourceOf(one))].filter(Boolean).join(' '),
   )
-  const by = named('by', text(Object(expense.first_sum).changed_by_name))
-  const parts = [text(expense.category), `now ${sums[0]}`, `was ${sums[1]}`, by]
-  return [['expenses', 'Expense changed', 'expenses', parts]]
+  const by = named('by', text(Object(changed.first_sum).changed_by_name))
+  const parts = [name, `now ${sums[0]}`, `was ${sums[1]}`, by]
+  return [[category, title, page, parts]]
 }
 
 function ofTimecard({ record, before }: Happening, name: string, timeZone: string): Told[] {
@@ -164,15 +168,17 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
   customer_payments: one => ['credit_payments', 'Payment received', 'customers', [text(one.customer_name), money(one.amount), text(one.payment_method)]],
 }
 
-const CHANGES_TOO: readonly Kind[] = ['sales', 'cash_registers', 'timecards', 'expenses']
+const CHANGES_TOO: readonly Kind[] = [
+  ...(['sales', 'cash_registers', 'timecards', 'expenses', 'customer_payments'] as const),
+]
 
 /** Whether it may be worth a message, before anything is looked up for it. */
 export const mayBeNews = ({ kind, before, record }: Happening) =>
   !record.deleted_at && (CHANGES_TOO.includes(kind) || (!before && kind in OF_NEW))
 
-const MONEY_OUT: readonly Kind[] = ['refunds', 'exchange_tokens', 'expenses']
+const MONEY_OUT: readonly Kind[] = ['refunds', 'exchange_tokens', 'expenses', 'customer_payments']
 
-/** Whatever may take money away is told however late it comes: its time is only what its device says. */
+/** Whatever may take money or a debt away is told however late it comes: its time is only what its device says. */
 export const isToldLate = ({ kind, before, record }: Happening) =>
   MONEY_OUT.includes(kind) || (kind === 'sales' && (!!before || isRefundReceipt(record)))
 
@@ -182,7 +188,12 @@ function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Tol
   if (kind === 'sales') return ofSale(happening, linkedName)
   if (kind === 'cash_registers') return ofRegister(happening)
   if (kind === 'timecards') return ofTimecard(happening, name, timeZone)
-  if (kind === 'expenses' && before) return ofChangedExpense(before, record)
+  if (kind === 'expenses' && before)
+    return ofChangedSum(['expenses', 'Expense changed', 'expenses', text(record.category)], before, record)
+  if (kind === 'customer_payments' && before) {
+    const buyer = text(record.customer_name)
+    return ofChangedSum(['credit_payments', 'Payment changed', 'customers', buyer], before, record)
+  }
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
   const told = OF_NEW[kind]?.({ ...record, paid_on }, name)
   return told ? [told] : []

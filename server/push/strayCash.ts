@@ -6,7 +6,7 @@ import type { Queries } from '../database/database'
 import { isOfOrder } from '../records/effects/intoDrawers'
 import { findRecord } from '../records/read'
 import type { Notice } from './deliver'
-import { findDeleted } from './findDeleted'
+import { findDeleted, findOpened } from './findDeleted'
 import { findManyEdits } from './findManyEdits'
 import { findStray, type Span, type Stray, type Strays } from './findStray'
 import { findTakenOut } from './findTakenOut'
@@ -47,6 +47,7 @@ const SEARCHES = [
   findUnderpaid,
   findManyEdits,
   findDeleted,
+  findOpened,
 ]
 const NOT_FOUND: Notice = {
   title: 'Please check',

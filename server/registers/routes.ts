@@ -29,8 +29,6 @@ const countForm = z.object({
 const recallForm = countForm.extend({
   opened_device_id: z.string().max(200).nullish(),
   opened_device_name: z.string().max(300).nullish(),
-  /** What the drawer should hold by the records of today; without it what it should have held at the close. */
-  expected_balance: z.number().nullish(),
 })
 type Recall = z.infer<typeof recallForm>
 
@@ -108,6 +106,7 @@ const recall: Change = (register, form, now) => {
     register.opened_device_id === opened_device_id
   if (!isClosed(register) && isSame) return null
   if (!isClosed(register)) throw new Refusal(409, 'This cash register is open already.')
+  // Not what its device says: it would expect less for good.
   const expectedNow = sum(register.expected_balance, register.cash_after_close)
   return {
     status: 'open',
@@ -115,7 +114,7 @@ const recall: Change = (register, form, now) => {
     closed_uncounted: false,
     recalled_at: now,
     recall_counted_cash: cash_count,
-    ...recalledWith(register, cash_count, form.expected_balance ?? expectedNow),
+    ...recalledWith(register, cash_count, expectedNow),
     expected_balance: cash_count,
     opened_device_id,
     opened_device_name,

@@ -9,6 +9,7 @@ import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
 import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
+import type { Queries } from '../database/database'
 import { hasDebtor, unowedCents } from '../records/effects/debtors'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
@@ -228,7 +229,7 @@ export function handedInCents(bill: Bill, tokens: Map<string, SpentToken>): numb
  * by nobody.
  */
 export async function unpaidCents(
-  records: RecordWriter,
+  records: Queries,
   bill: Bill,
   vouchers: ReadonlyMap<string, GiftVoucher>,
 ): Promise<number> {

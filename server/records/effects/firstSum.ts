@@ -21,9 +21,10 @@ export async function keepFirstSum(
     extractRegisterNumber(after) === extractRegisterNumber(entry)
   if (isSame) return {}
   const changed_by_name = await findPersonName(records, personId)
+  const no = records.lastNumber(entry.business_id) + 1
   const changed_at = records.time.toISOString()
   const first = { amount: toRupees(cents), payment_method, ...Object(first_sum) }
-  return { first_sum: { ...first, changed_at, changed_by_name } }
+  return { first_sum: { ...first, no, changed_at, changed_by: personId, changed_by_name } }
 }
 
 /** Without one, a customer's payment is in no drawer. */

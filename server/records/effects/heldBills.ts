@@ -1,12 +1,14 @@
 import type { ShopRecord } from '../../../common/records/kinds'
-import { isPartPayment, partEntryOf } from '../../../common/register/partPayments'
+import { isPartPayment, type PartPayment, partEntryOf } from '../../../common/register/partPayments'
 import { mergeCashEntries, readCashEntries } from '../../../common/register/registerCash'
 import type { SalePayment } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { RecordWriter } from '../write'
+import { isClosed } from './closeFigures'
 import type { Effects } from './effects'
 import { findAlike } from './find'
 import { expectLateMovements } from './lateCash'
+import { lateMarks } from './registers'
 
 /** A bill that was put aside is sold or thrown away once. Nothing that arrives later opens it again. */
 export const heldBills: Effects = {
@@ -36,23 +38,32 @@ export const heldBills: Effects = {
     return { ...changes, status, deleted_at: changes.deleted_at ?? new Date().toISOString() }
   },
   async afterChange(records, before, after) {
-    if (after.deleted_at && !before.deleted_at) await listParts(records, after)
+    const kept = after.deleted_at ? [] : paidOn(after).map(({ local_id }) => local_id)
+    if (before.deleted_at) return
+    await listParts(
+      records,
+      after,
+      paidOn(before).filter(({ local_id }) => !kept.includes(local_id)),
+    )
   },
 }
+
+const paidOn = ({ payments }: ShopRecord) =>
+  readStoredList<SalePayment>(Object(payments).partial_payments).filter(isPartPayment)
 
 /**
  * What was paid on a bill that is no longer held lies in the drawer that took it, until that lists a sale or a return of
  * it. Tills list it there too, under the same key.
  */
-async function listParts(records: RecordWriter, bill: ShopRecord): Promise<void> {
-  const paid = readStoredList<SalePayment>(Object(bill.payments).partial_payments)
-  for (const part of paid.filter(isPartPayment)) {
+async function listParts(records: RecordWriter, bill: ShopRecord, paid: PartPayment[]): Promise<void> {
+  for (const part of paid) {
     const { register_number } = part
     const [drawer] = await findAlike(records, 'cash_registers', bill, { register_number })
     const entry = partEntryOf(part)
     const list = entry.method === 'cash' ? 'cash_ins' : 'other_takings'
     if (!drawer || readCashEntries(drawer[list]).some(({ local_id }) => local_id === part.local_id)) continue
-    const entries = mergeCashEntries(drawer[list], [entry])
+    const late = isClosed(drawer) && lateMarks(records, drawer, bill.sent_by ?? bill.created_by)
+    const entries = mergeCashEntries(drawer[list], [{ ...entry, ...late }])
     const changed = await records.update('cash_registers', drawer, { [list]: entries })
     await expectLateMovements(records, drawer, changed)
   }

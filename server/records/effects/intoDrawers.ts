@@ -253,7 +253,12 @@ async function findNamed(
   return rows.map(row => toRecord<'cash_registers'>(row))
 }
 
-/** What lies in a drawer stays there. Another one that pays for its edit says so itself. */
+/**
+ * What lies in a drawer stays there, and no later change puts a bill or payment into one. Another drawer that pays for its
+ * edit says so itself. An expense may turn out to have come out of the till.
+ */
 export const keptInDrawer = (kind: Kind, record: ShopRecord, changes: Fields): Fields =>
-  IN_A_DRAWER.includes(kind) && wasSoldAtRegister(record) ? without(changes, REGISTERS) : changes
+  IN_A_DRAWER.includes(kind) && (kind !== 'expenses' || wasSoldAtRegister(record))
+    ? without(changes, REGISTERS)
+    : changes
 const REGISTERS = new Set<string>(REGISTER_FIELDS)

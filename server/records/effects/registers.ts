@@ -76,9 +76,7 @@ export const cashRegisters: Effects = {
       ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
     const changes = without(inShort(sent), new Set(kept))
-    const late_no = records.lastNumber(register.business_id) + 1
-    const late = { late_no, closed_no: Number(register.closed_no ?? 0), sent_by: personId }
-    const merged = mergeCash(register, changes, late)
+    const merged = mergeCash(register, changes, lateMarks(records, register, personId))
     // A device that was away may close what was closed and recalled meanwhile.
     const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)
     if (!isClosed(register) && !isOutdated) {
@@ -130,6 +128,13 @@ async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise
     ? records.update('cash_registers', register, await figuresOfClose(records, register))
     : register
 }
+
+/** Of entries that come to a closed drawer. */
+export const lateMarks = (records: RecordWriter, drawer: ShopRecord, personId: unknown) => ({
+  late_no: records.lastNumber(drawer.business_id) + 1,
+  closed_no: Number(drawer.closed_no ?? 0),
+  sent_by: Number(personId),
+})
 
 /** Each of two devices may lack what the other one paid in or out. What comes after the close is marked as `late`. */
 function mergeCash(register: ShopRecord, changes: Fields, late: Partial<CashEntry>): Fields {

@@ -7,6 +7,7 @@ import { isFullRole } from '../../../common/staff/permissions'
 import { compactVoucherCode } from '../../../common/vouchers/codes'
 import { voucherMovesOf } from '../../../common/vouchers/moves'
 import { findMemberById } from '../../accounts/rights'
+import type { Queries } from '../../database/database'
 import { unpaidCents } from '../../vouchers/bookVouchers'
 import { findVouchersByCode } from '../../vouchers/store'
 import type { RecordWriter } from '../write'
@@ -29,7 +30,7 @@ const partsOf = (bill: Fields) => Object.entries(splitPaymentAmount(bill.payment
 const owedByNobody = (bill: Fields) => Math.max(0, onCreditCents(bill) - creditCentsOf(bill))
 
 /** What its vouchers have not paid, and nobody owes, of what the bill puts on them and on credit. */
-async function missingCents(records: RecordWriter, bill: Bill): Promise<number> {
+export async function missingCents(records: Queries, bill: Bill): Promise<number> {
   const found = await findVouchersByCode(records, bill.business_id, codesOf(bill))
   const spent = found.filter(voucher => voucher.booked_sales.includes(String(bill.local_id)))
   return unpaidCents(records, bill, new Map(spent.map(one => [compactVoucherCode(one.code), one])))
