@@ -5,6 +5,7 @@ import { isRefundLine } from '../../common/sale/lineKinds'
 import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../common/sale/returnValue'
 import { plainText } from '../../common/text/cleanText'
 import { readNumber } from '../../common/text/numbers'
+import { readStoredList } from '../../common/text/storedJson'
 import type { Queries } from '../database/database'
 import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
@@ -53,17 +54,20 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
       [...span, lastNo],
     )
     const tokens = await worthOfTokens(queries, span[0], rows)
-    taken.push(...rows.flatMap(row => underpaid(row, tokens)))
+    taken.push(...rows.flatMap(row => underpaid(row, tokens, span)))
     lastNo = rows.at(-1)?.change_no ?? 0
   } while (rows.length === BILLS)
   return { title: 'Please check', taken }
 }
 
-function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>): Stray[] {
+function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, [, afterNo]: Span): Stray[] {
   const bill = toRecord<'sales'>(row)
   // What was voided is for nobody to pay. A total of 0 is no reason: the goods are gone all the same.
   if (!isReportableSale({ ...bill, total_amount: 1 })) return []
-  const goods = sumOf(lines ?? [], line => {
+  // What an edit took off the bill, and nobody has put back on the shelf.
+  const edits = readStoredList<Fields>(Object(bill.original_bill_data).edits)
+  const unmoved = sumOf(edits, ({ no, unmoved }) => (Number(no) > afterNo ? readCents(unmoved) : 0))
+  const onBill = sumOf(lines ?? [], line => {
     if (isRefundLine(line)) return 0
     const cents = lineValueCents(line)
     if (cents < 0 && !takesStock(line)) {
@@ -77,6 +81,7 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>): Stray[
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     return Math.max(cents, toCents(price * soldQuantityOf(line)))
   })
+  const goods = onBill + unmoved
   const asked = Math.max(0, readCents(bill.total_amount)) - Math.max(0, readCents(bill.tax_amount))
   // Reports sum up the discounts of these.
   const discount = isCountedSale(bill) ? Math.max(0, readCents(bill.discount_amount)) : 0

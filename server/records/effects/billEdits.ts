@@ -1,8 +1,13 @@
 import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../../common/customers/credit'
 import { phoneKey } from '../../../common/customers/mobile'
-import { readCents } from '../../../common/money'
-import { MARKS_WITHOUT_STOCK, soldProductId, takesStock } from '../../../common/products/stock'
+import { readCents, sumOf, toCents, toRupees } from '../../../common/money'
+import {
+  MARKS_WITHOUT_STOCK,
+  soldPerProduct,
+  soldProductId,
+  takesStock,
+} from '../../../common/products/stock'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
@@ -45,7 +50,9 @@ export async function changeSale(
   const bill = { ...sale, ...fields }
   await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
-    await replaceLines(records, bill, items, moved_stock)
+    const unmovedCents = await replaceLines(records, bill, items, moved_stock)
+    const edit = readStoredList<Fields>(Object(fields.original_bill_data).edits).at(-1)
+    if (edit && unmovedCents > 0) edit.unmoved = toRupees(unmovedCents)
     await spendTokens(records, bill, items, records.time)
   }
   if (Array.isArray(fields.payments) && !isDeepStrictEqual(fields.payments, sale.payments)) {
@@ -228,13 +235,16 @@ const UNMARKED = Object.fromEntries(
   ['item_code', 'exchange_token_id', ...MARKS_WITHOUT_STOCK].map(name => [name, null]),
 )
 
-/** A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. */
+/**
+ * A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. Gives the worth
+ * of the goods that the bill no longer has, and of which its till says nothing.
+ */
 async function replaceLines(
   records: RecordWriter,
   sale: ShopRecord,
   items: unknown[],
   moved: unknown,
-): Promise<void> {
+): Promise<number> {
   const stored = new Map(
     (await partsOf(records, 'sale_items', sale)).map(line => [line.local_id, line] as const),
   )
@@ -243,9 +253,11 @@ async function replaceLines(
     // What it was before, a charge say, it is no more unless the edit says so.
     return { line: earlier ? { ...UNMARKED, ...sent } : sent, earlier }
   })
-  if (typeof moved === 'object' && moved !== null) {
+  const sold = [...stored.values()].filter(line => !line.deleted_at)
+  const isTold = typeof moved === 'object' && moved !== null
+  if (isTold) {
     await settleEditedStock(records, sale, {
-      former: [...stored.values()].filter(line => !line.deleted_at),
+      former: sold,
       current: wanted.map(({ line }) => line),
       // The movements of an edit that comes again have been counted.
       moved: wanted.some(({ earlier }) => earlier) ? {} : moved,
@@ -270,6 +282,10 @@ async function replaceLines(
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     former.set(soldProductId(line), Math.min(price, former.get(soldProductId(line)) ?? price))
   }
+  const current = soldPerProduct(wanted.map(({ line }) => line))
+  const unmovedCents = sumOf(isTold ? [] : [...soldPerProduct(sold)], ([id, quantity]) =>
+    toCents(Math.max(0, quantity - (current.get(id) ?? 0)) * (former.get(id) ?? 0)),
+  )
   const shelfPrice = (line: Fields) =>
     shelfPriceOf(line, shelf.get(soldProductId(line)), records.time, former.get(soldProductId(line)))
 
@@ -283,7 +299,9 @@ async function replaceLines(
   })
   await records.updateAll('sale_items', changed)
   const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : { ...line, ...shelfPrice(line) }))
-  if (added.length === 0) return
-  await giveOwnIds(records, added)
-  await records.createAll(added)
+  if (added.length > 0) {
+    await giveOwnIds(records, added)
+    await records.createAll(added)
+  }
+  return unmovedCents
 }
