@@ -1,4 +1,5 @@
 import { readCents, sumOf } from '../../common/money'
+import type { CashEntry } from '../../common/records/fields/registers'
 import type { ShopRecord } from '../../common/records/kinds'
 import {
   cashCentsOf,
@@ -89,7 +90,8 @@ async function findUncountedIn(
   )
   const isLater = ({ created_no }: Row) => Number(created_no) > closedNo
   const isSince = (row: Row) => (isUncounted ? isLater(row) : madeMs(row) > countedMs(drawer))
-  const since = sinceCents > 0 ? rows.filter(isSince).map(withCash) : []
+  const putIn = putInLate(drawer, [fromNo, untilNo])
+  const since = sinceCents > 0 ? [...rows.filter(isSince).map(withCash), ...putIn.since] : []
   // Cash of a bill that somebody else has put under this drawer may never have been there.
   const holders = [drawer.cashier_id, drawer.created_by].map(String)
   const isOthers = (row: Row) => !holders.includes(String(row.sent_by ?? row.created_by))
@@ -98,7 +100,7 @@ async function findUncountedIn(
     Number(row.created_no) > recalledNo(drawer) && madeMs(row) <= getApiDateTimeMs(drawer.recalled_at)
   const isLate = (row: Row) => isLater(row) || isRecalled(row)
   const before = rows.filter(row => !isSince(row))
-  const late = [...before.filter(isLate).map(withCash), ...putInLate(drawer, [fromNo, untilNo])]
+  const late = [...before.filter(isLate).map(withCash), ...putIn.before]
   const missingCents = missingAtClose + (before.some(isRecalled) ? missingAtRecall : 0)
   const lackingCents = lackingOf(late, missingCents, SMALL)
   const others = before.filter(row => !isLate(row) && isOthers(row)).map(withCash)
@@ -118,16 +120,24 @@ function lackingOf(strays: readonly Stray[], missingCents: number, part: number)
   return missingCents < cents * part ? 0 : Math.min(missingCents, cents)
 }
 
-/** What somebody says after the close was put in before it. An edit has taken as much off its bill. */
-const putInLate = (drawer: ShopRecord, [afterNo, untilNo]: [number, number]): Stray[] =>
-  readCashEntries(drawer.cash_ins)
-    .filter(entry => Number(entry.late_no) > afterNo && Number(entry.late_no) <= untilNo)
-    .filter(entry => movedMs(entry) <= countedMs(drawer) && !entry.reason?.startsWith(reasonOfEdit('')))
-    .map(entry => ({
-      ...{ ...drawer, kind: 'cash_registers', sent_by: entry.sent_by },
-      cents: cashCentsOf(isCardEntry(entry) ? [] : [entry]),
-      trouble: `"${firstText(entry.reason, 'cash in')}"`,
-    }))
+/** What somebody says after the close was put in, since its count or before. */
+function putInLate(drawer: ShopRecord, [afterNo, untilNo]: [number, number]) {
+  const toStray = (entry: CashEntry): Stray => ({
+    ...{ ...drawer, kind: 'cash_registers', sent_by: entry.sent_by },
+    cents: cashCentsOf(isCardEntry(entry) ? [] : [entry]),
+    trouble: `"${firstText(entry.reason, 'cash in')}"`,
+  })
+  const late = readCashEntries(drawer.cash_ins).filter(
+    ({ late_no }) => Number(late_no) > afterNo && Number(late_no) <= untilNo,
+  )
+  const isSince = (entry: CashEntry) => Boolean(drawer.closed_uncounted) || movedMs(entry) > countedMs(drawer)
+  // Before it, an edit has taken as much off its bill.
+  const isOfEdit = ({ reason }: CashEntry) => reason?.startsWith(reasonOfEdit('')) === true
+  return {
+    since: late.filter(isSince).map(toStray),
+    before: late.filter(entry => !isSince(entry) && !isOfEdit(entry)).map(toStray),
+  }
+}
 
 /** By which change it was taken up again last. */
 const recalledNo = ({ count_changes }: ShopRecord) =>

@@ -213,7 +213,7 @@ export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map
   return taken
 }
 
-/** The cash of such entries that counts of other drawers have held, or will. */
+/** The cash of such entries that counts of other drawers have held, or will, or that is told to lie there since. */
 export async function countedElsewhere(
   queries: Queries,
   drawer: ShopRecord,
@@ -226,13 +226,12 @@ export async function countedElsewhere(
 function heldIn(drawer: ShopRecord): number {
   if (!isClosed(drawer)) return movedCents(drawer)
   if (drawer.closed_uncounted) return 0
-  const counted = movedUntil(drawer, countedMs(drawer))
-  const centsOf = (isLate: boolean) =>
-    movedCents(changeEntries(counted, entries => entries.filter(one => Boolean(one.late_no) === isLate)))
-  // What came after the close was not there if the drawer lacks as much.
-  const lateCents = centsOf(true)
-  const lackingCents = Math.min(Math.max(0, lateCents), Math.max(0, -readCents(drawer.difference)))
-  return centsOf(false) + lateCents - lackingCents
+  // What came after the close and says that it was there before was not if the drawer lacks as much.
+  const late = changeEntries(movedUntil(drawer, countedMs(drawer)), entries =>
+    entries.filter(({ late_no }) => late_no),
+  )
+  const lackingCents = Math.min(Math.max(0, movedCents(late)), Math.max(0, -readCents(drawer.difference)))
+  return movedCents(drawer) - lackingCents
 }
 
 /** Devices write some names with characters that nobody sees. */
