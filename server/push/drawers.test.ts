@@ -152,6 +152,11 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a drawer that nobody has counted for a day',
+    'Drawer REG-2 still open',
+    ({ open }) => open('REG-2', { created_at: inHours(-30) }),
+  ],
+  [
     'half of what came late and is missing',
     'Rs. 85,000 · REG-1 · sent by',
     async ({ close, sell }) => {

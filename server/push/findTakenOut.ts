@@ -51,6 +51,25 @@ export async function findTakenOut(queries: Queries, [businessId, afterNo, until
   return { title: 'Cash out told after a close', taken }
 }
 
+/** Nobody counts what lies in a drawer that was left open. Tills close those of a former day before they sell. */
+export async function findLeftOpen(queries: Queries, span: Span): Promise<Strays> {
+  const rows = await queries.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and change_no > $2 and (change_no <= $3 or created_no > $2 and created_no <= $3)
+        and deleted_at is null and data->>'status' is distinct from 'closed' and created_at < now() - interval '1 day'
+      order by id`,
+    span,
+  )
+  const taken: Stray[] = []
+  for (const row of rows) {
+    const drawer = toRecord<'cash_registers'>(row)
+    const switches = await readBranchSwitches(queries, drawer.business_id, Number(drawer.branch_id))
+    if (!switches.skip_cash_registry)
+      taken.push({ ...drawer, kind: 'cash_registers', cents: 0, trouble: 'still open' })
+  }
+  return { title: 'Not counted', done: 'left', taken }
+}
+
 /** Tills move money between two drawers where one has taken it for a bill of the other. */
 function counterpartOf({ reason, local_id }: CashEntry): Parameters<typeof countedElsewhere>[2] {
   const isOfEdit = reason?.startsWith(reasonOfEdit(''))

@@ -9,7 +9,7 @@ import type { Notice } from './deliver'
 import { findDeleted, findOpened } from './findDeleted'
 import { findManyEdits } from './findManyEdits'
 import { findStray, type Span, type Stray, type Strays } from './findStray'
-import { findTakenOut } from './findTakenOut'
+import { findLeftOpen, findTakenOut } from './findTakenOut'
 import { findUncounted } from './findUncounted'
 import { findUnderpaid } from './findUnderpaid'
 import { findUnseen } from './findUnseen'
@@ -42,6 +42,7 @@ const SEARCHES = [
   findStray,
   findUncounted,
   findTakenOut,
+  findLeftOpen,
   findUnsold,
   findUnseen,
   findUnderpaid,

@@ -210,6 +210,7 @@ export async function figuresOfClose(
     ...(late.length === 0 && { closed_no: records.lastNumber(closed.business_id) + 1 }),
     cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
     ...sums,
+    edited_bills_count: all.editedBillsCount,
     ...(!isComplete && incomeAsSaid(closed, incomeFieldsOf(known))),
     ...named(toRupees(expectedCents), 'expected_balance', 'expected_cash'),
     ...(cash !== null && named(difference, 'difference', 'cash_difference')),
