@@ -1,7 +1,12 @@
 import type { Queries } from '../database/database'
 
-/** A phone that was off for long shows the newest of each kind. */
+/** A phone that was off for long shows the newest of each kind, and says that there were more. */
 const MOST_ALERTS = 100
+const MORE = {
+  title: 'Many notifications',
+  body: `More than ${MOST_ALERTS} of one kind came in. Not all are shown: please look into reports and lists.`,
+  url: '?page=reports',
+}
 
 export interface AppAlert {
   id: number
@@ -18,12 +23,15 @@ const OF_ITS_KIND = `notice->'notification_type' is not distinct from $2::jsonb-
 /** False when the phone has signed out meanwhile. */
 export async function keepForApp(queries: Queries, endpoint: string, notice: object): Promise<boolean> {
   const kept = await queries.query(
-    `with surplus as (
+    `with known as (select from app_alerts where endpoint = $1 and notice->>'title' = $4::jsonb->>'title'),
+     surplus as (
        delete from app_alerts where endpoint = $1 and ${OF_ITS_KIND} and id <= (
-         select id from app_alerts where endpoint = $1 and ${OF_ITS_KIND} order by id desc offset $3 limit 1))
+         select id from app_alerts where endpoint = $1 and ${OF_ITS_KIND} order by id desc offset $3 limit 1) returning id)
      insert into app_alerts (endpoint, notice)
-     select endpoint, $2 from push_subscriptions where endpoint = $1 returning id`,
-    [endpoint, JSON.stringify(notice), MOST_ALERTS - 1],
+     select endpoint, told from push_subscriptions, unnest(array[$2::jsonb, $4::jsonb]) with ordinality as one(told, place)
+      where endpoint = $1 and (place = 1 or exists (select from surplus) and not exists (select from known))
+      returning id`,
+    [endpoint, JSON.stringify(notice), MOST_ALERTS - 1, JSON.stringify({ ...MORE, timestamp: Date.now() })],
   )
   return kept.length > 0
 }

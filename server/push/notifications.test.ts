@@ -367,6 +367,20 @@ test('the Android app fetches each alert once, also after a lost answer, and onl
   expect(await fetchAs(owner)).toEqual([])
 })
 
+test('a crowd of alerts leaves those of other kinds, and says that there were more', async () => {
+  const { owner, push } = await shopWithPhone()
+  const fetchAlerts = async () =>
+    (await owner.call('POST', `${PATH}/app-alerts`, { device_id: 'phone-1', shown: [] })).body.alerts
+  await fetchAlerts()
+  await push([create('customer', { customer_name: 'Asha' })])
+  await expect.poll(fetchAlerts, PATIENCE).toHaveLength(1)
+  await push(Array.from({ length: 103 }, (_, n) => create('expense', { category: 'Tea', amount: n })))
+  await expect.poll(fetchAlerts, PATIENCE).toHaveLength(102)
+  const told = (await fetchAlerts()).map(({ title }: { title: string }) => title.split(' · ')[0])
+  expect(told.slice(0, 2)).toEqual(['New customer', 'Expense'])
+  expect(told).toContain('Many notifications')
+})
+
 test('the totals of the day go out once, from half past nine', async () => {
   const { server, push, addProduct, phone } = await shopWithPhone()
   const soap = await addProduct()
