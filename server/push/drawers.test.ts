@@ -171,6 +171,23 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   expect(evening.map(({ body }) => body).join('\n')).toContain(told)
 })
 
+test('the evening names nobody for two mistyped sums that make up for each other, nor for a part payment that was given back', async () => {
+  const { server, businessId, push, change, close, entry } = await shopWithDrawer()
+  const expense = (name: string, action: 'create' | 'update', amount: number): Sent => {
+    const data = { amount, cash_register_id: 'REG-1', payment_method: 'cash', created_at: inHours(-1) }
+    return { entity: 'expense', action, local_id: name, data: { category: name, ...data } }
+  }
+  await push(expense('Bulbs', 'create', 600), expense('Bus', 'create', 30))
+  // 360 were paid, and 630 are expected to have been.
+  await close('REG-1', { closing_cash: 640 })
+  await push(expense('Bus', 'update', 300), expense('Bulbs', 'update', 60))
+  await change('REG-1', {
+    cash_ins: [entry('part', PART)],
+    ended_parts: [entry('part-ended', 'Part payment given back')],
+  })
+  expect(await strayCashNotices(server.database, businessId, 0, 1e9)).toEqual([])
+})
+
 test('a drawer lacks what was sold there, whatever its number and opening, and owners hear what an expense takes out', async () => {
   const { push, open, change, close, sell, phone, stored, owner, entry } = await shopWithDrawer()
   const rent = { entity: 'expense', local_id: 'rent' }

@@ -15,7 +15,7 @@ import {
 import { firstText } from '../../common/text/cleanText'
 import { toEpochMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
-import { countedMs } from '../records/effects/closeFigures'
+import { countedMs, DAY_MS } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
 import { countedElsewhere } from '../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../records/read'
@@ -56,9 +56,9 @@ export async function findLeftOpen(queries: Queries, span: Span): Promise<Strays
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers
       where business_id = $1 and change_no > $2 and (change_no <= $3 or created_no > $2 and created_no <= $3)
-        and deleted_at is null and data->>'status' is distinct from 'closed' and created_at < now() - interval '1 day'
+        and deleted_at is null and data->>'status' is distinct from 'closed' and created_at < $4
       order by id`,
-    span,
+    [...span, new Date(Date.now() - DAY_MS)],
   )
   const taken: Stray[] = []
   for (const row of rows) {

@@ -169,6 +169,8 @@ async function findChangedIn(
     [...keysOf(drawer), closedNo > afterNo ? 0 : afterNo, untilNo],
   )
   const [since, late]: [Stray[], Stray[]] = [[], []]
+  // One sum that was mistyped may make up for another.
+  let sinceCents = 0
   for (const row of rows) {
     const { kind, change_no } = row
     const record: ShopRecord = { ...toRecord(row), kind }
@@ -178,9 +180,9 @@ async function findChangedIn(
     const elsewhere =
       kind === 'sales' && cents > 0 ? await countedElsewhere(queries, drawer, ofEdits(record)) : 0
     const stray = { ...record, cents: cents - elsewhere, sent_by: changed.by, deleted_by: null }
+    if (changed.cents) sinceCents += stray.cents
     if (stray.cents > 0) (changed.cents ? since : late).push(stray)
   }
-  const sinceCents = sumOf(since, ({ cents }) => cents)
   const difference = readCents(drawer.difference)
   const lackingCents = lackingOf(late, Math.max(0, -difference), SMALL)
   const taken = lackingCents ? [...since, ...late] : since

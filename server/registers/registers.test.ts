@@ -632,6 +632,20 @@ test('what another till took out before a recall was not there either when the d
   expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(90)
 })
 
+test('a sum that was mistyped before a recall and corrected after it leaves nobody short', async () => {
+  const { owner, id, push, update, register } = await openDrawer()
+  const bulbs = { entity: 'expense', local_id: 'bulbs' }
+  const data = { amount: 60, cash_register_id: 'REG-1', payment_method: 'cash', created_at: minutesAgo(9) }
+  await push([{ ...bulbs, action: 'create', data }])
+  const close = { status: 'closed', closing_cash: 94, expected_balance: 40, total_sales_count: 0 }
+  await update('a', { ...close, closed_at: minutesAgo(5) })
+  await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 94 })
+  expect(await register()).toMatchObject({ recall_cash_adjustment: 54 })
+  await push([{ ...bulbs, action: 'update', data: { amount: 6 } }])
+  await update('a', { ...close, closed_at: minutesAgo(0), closed_stretch: null })
+  expect(await register()).toMatchObject({ recall_cash_adjustment: 0, expected_balance: 94, difference: 0 })
+})
+
 test('what a till has moved before it counted a drawer lay in its count, though it told of it by another clock', async () => {
   const { update, register } = await openDrawer()
   const own = { ...out('own', 10), created_at: minutesAgo(10) }

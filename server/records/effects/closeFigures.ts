@@ -97,9 +97,23 @@ export async function readTaken(records: RecordWriter, register: ShopRecord): Pr
 export const takenBy = (timeMs: number, taken: Taken): Taken =>
   inEach(taken, rows => rows.filter(row => madeMs(row) <= timeMs).map(row => asCounted(row, timeMs)))
 
-/** What a count of that time should have found. */
-export const figuresAt = (timeMs: number, register: ShopRecord, taken: Taken): RegisterFigures =>
-  summarizeRegister({ ...register, ...movedUntil(register, timeMs) }, takenBy(timeMs, taken))
+/** What a count of that time should have found, as it was known then, or with what was mistyped put right since. */
+export function figuresAt(
+  timeMs: number,
+  register: ShopRecord,
+  taken: Taken,
+  { withCorrections = false } = {},
+): RegisterFigures {
+  const isBefore = (row: ShopRecord) => madeMs(row) <= timeMs
+  const corrected = withCorrections && {
+    expenses: taken.expenses.filter(isBefore),
+    customerPayments: taken.customerPayments.filter(isBefore),
+  }
+  return summarizeRegister(
+    { ...register, ...movedUntil(register, timeMs) },
+    { ...takenBy(timeMs, taken), ...corrected },
+  )
+}
 
 /** An edit that was made after the count was paid elsewhere, and what was deleted after it was still there. */
 function asCounted(row: ShopRecord, timeMs: number): ShopRecord {

@@ -33,7 +33,7 @@ export async function expectLateCash(
   const closed: ShopRecord[] = []
   const firstMs = madeAt ? getApiDateTimeMs(madeAt) : Math.min(...taken.map(madeMs))
   for (const register of await drawersOf(records, taken)) {
-    const isRecounted = firstMs <= getApiDateTimeMs(register.recalled_at)
+    const isRecounted = register.recalled_at && (madeAt || firstMs <= getApiDateTimeMs(register.recalled_at))
     const recalled = isRecounted ? await recallAdjustment(records, register) : {}
     const latest = { ...register, ...recalled }
     const isCounted = isClosed(register) && !(madeAt && firstMs > countedMs(register))

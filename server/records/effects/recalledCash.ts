@@ -1,6 +1,7 @@
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { floatCents } from '../../../common/register/planClose'
+import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
@@ -42,7 +43,11 @@ export async function recallAdjustment(records: RecordWriter, register: ShopReco
   if (!hasItsBills(register, taken.sales)) return {}
   const timeMs = getApiDateTimeMs(register.recalled_at)
   const closed = beforeRecall(register)
-  const { expectedBalance } = figuresAt(timeMs, closed, taken)
-  const { recall_cash_adjustment } = recalledWith(closed, register.recall_counted_cash, expectedBalance)
-  return { recall_cash_adjustment }
+  const adjustmentTo = ({ expectedBalance }: Pick<RegisterFigures, 'expectedBalance'>) =>
+    readCents(recalledWith(closed, register.recall_counted_cash, expectedBalance).recall_cash_adjustment)
+  const cents = adjustmentTo(figuresAt(timeMs, closed, taken))
+  // What was too much in that count was a sum that had been mistyped, if it was corrected since.
+  const excess = Math.max(0, cents - readCents(closed.recall_cash_adjustment))
+  const corrected = cents - adjustmentTo(figuresAt(timeMs, closed, taken, { withCorrections: true }))
+  return { recall_cash_adjustment: toRupees(cents - Math.min(excess, Math.max(0, corrected))) }
 }
