@@ -16,9 +16,9 @@ export const FIELD_FORMS = {
   'cash_registers.other_takings':
     'amount:nt cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'customer_payments.first_sum':
-    'amount:n changed_at:t changed_by:n changed_by_name:t no:n payment_method:t',
+    'amount:n changed_at:t changed_by:n changed_by_name:t nos:l payment_method:t',
   'customers.first_sum':
-    'amount:n changed_at:t changed_by:n changed_by_name:t no:n payment_method:t',
+    'amount:n changed_at:t changed_by:n changed_by_name:t nos:l payment_method:t',
   'employee_loans.repayments':
     'advance_payment_ref:nt amount:n created_at:t due_date:t id:t notes:t original_amount:n paid_at:t parent_id:t payment_date:t seq:n status:t type:t',
   'employees.allowances':
@@ -26,7 +26,7 @@ export const FIELD_FORMS = {
   'employees.increments':
     'amount:n date:t note:t',
   'expenses.first_sum':
-    'amount:n changed_at:t changed_by:n changed_by_name:t no:n payment_method:t',
+    'amount:n changed_at:t changed_by:n changed_by_name:t nos:l payment_method:t',
   'pos_v3_payment_methods.extra_ledger_accounts':
     'deduct_salary:y deduct_supplier_payment:y fixed_amount:n ledger_account_id:n',
   'sales.cart':
@@ -48,7 +48,7 @@ export const FIELD_FORMS = {
   'timecards.product_items':
     'id:nt item_id:nt product_name:t quantity:n rate:n',
   'transactions.first_sum':
-    'amount:n changed_at:t changed_by:n changed_by_name:t no:n payment_method:t',
+    'amount:n changed_at:t changed_by:n changed_by_name:t nos:l payment_method:t',
   accounts:
     'account_code:t account_name:t account_type:t current_balance:n description:t monthly_limit:n opening_balance:n status:t weekly_limit:n',
   bank_account_profiles:

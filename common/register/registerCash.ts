@@ -30,11 +30,13 @@ const MINUTE_MS = 60_000
 
 /** For whoever reads what moved: a part payment that no sale ended was given back, and has left the drawer like a cash-out. */
 export function withGivenBack(register: RegisterSession, sales: readonly StoredSale[]): RegisterSession {
-  const soldMs = sales.map(sale => movedMs({ ...sale }))
+  const sold = sales.map(sale => ({ ms: movedMs({ ...sale }), cents: readCents(sale.total_amount) }))
   const hasEdits = sales.some(sale => sale.is_edited_sale)
   // A sale ends its parts at its own time; the server keeps no keys of what paid for it.
   const isSold = (end: CashEntry) =>
-    end.reason !== GIVEN_BACK && (hasEdits || soldMs.some(ms => Math.abs(ms - movedMs(end)) < MINUTE_MS))
+    end.reason !== GIVEN_BACK &&
+    (hasEdits ||
+      sold.some(({ ms, cents }) => cents >= readCents(end.amount) && Math.abs(ms - movedMs(end)) < MINUTE_MS))
   const ends = new Map(readCashEntries(register.ended_parts).map(end => [end.local_id, end]))
   const takings = [register.cash_ins, register.other_takings].flatMap(readCashEntries)
   const givenBack = takings.flatMap(({ local_id, amount, method, reason }) => {
@@ -59,7 +61,8 @@ export const changeEntries = (
     ]),
   )
 
-export const movedMs = ({ made_at, created_at }: Pick<CashEntry, 'made_at' | 'created_at'>) => getApiDateTimeMs(made_at ?? created_at)
+export const movedMs = ({ made_at, created_at }: Pick<CashEntry, 'made_at' | 'created_at'>) =>
+  getApiDateTimeMs(made_at ?? created_at)
 
 /** What a count of that time has found. */
 export const movedUntil = (register: RegisterSession, timeMs: number) =>

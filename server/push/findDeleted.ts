@@ -5,7 +5,7 @@ import { readNumber } from '../../common/text/numbers'
 import type { Queries } from '../database/database'
 import { type RecordRow, toRecord } from '../records/read'
 import type { Span, Stray, Strays } from './findStray'
-import { ARE_OWNERS } from './findUnseen'
+import { ARE_OWNERS, hasNumberIn } from './findUnseen'
 
 const OPENED_BY = `coalesce(data->'first_sum'->>'changed_by', data->>'sent_by', data->>'created_by', '')`
 
@@ -14,8 +14,8 @@ export async function findOpened(queries: Queries, span: Span): Promise<Strays> 
   const rows = await queries.query<RecordRow>(
     `select * from customers
       where business_id = $1 and deleted_at is null and change_no > $2
-        and coalesce((data->'first_sum'->>'no')::bigint, created_no) > $2
-        and coalesce((data->'first_sum'->>'no')::bigint, created_no) <= $3 and (array[${OPENED_BY}] ${ARE_OWNERS}) is not true
+        and (created_no > $2 and created_no <= $3
+             or ${hasNumberIn(`data->'first_sum'->'nos'`, '$', '$2', '$3')}) and (array[${OPENED_BY}] ${ARE_OWNERS}) is not true
       order by id`,
     span,
   )
@@ -33,7 +33,9 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
   const rows = await queries.query<RecordRow & { kind: string }>(
     `select * from records
       where business_id = $1 and kind in ('customers', 'products') and deleted_at is not null
-        and data ? 'deleted_by' and change_no > $2 and change_no <= $3
+        and data ? 'deleted_by' and change_no > $2
+        and coalesce((data->>'deleted_no')::bigint, change_no) > $2
+        and coalesce((data->>'deleted_no')::bigint, change_no) <= $3
       order by id`,
     span,
   )

@@ -19,7 +19,7 @@ import { countedElsewhere, ofEdits } from '../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
 import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
-import { wasEdited } from './findUnseen'
+import { hasNumberIn, wasEdited } from './findUnseen'
 
 /** Of what came later. */
 const SMALL = 0.1
@@ -163,7 +163,9 @@ async function findChangedIn(
     `select * from records
       where business_id = $1 and branch_id = $2
         and lower(data->>'cash_register_id') = $3 and created_at >= $4 and change_no > $5
-        and (kind in ('expenses', 'customer_payments') and (data ? 'earlier_sums' or deleted_at is not null) and change_no <= $6
+        and (kind in ('expenses', 'customer_payments')
+             and (${hasNumberIn(`data->'earlier_sums'`, '$[*].no', '$5', '$6')}
+                  or deleted_at is not null and coalesce((data->>'deleted_no')::bigint, change_no) between $5 + 1 and $6)
              or kind = 'sales' and deleted_at is null and ${wasEdited('$5', '$6')})
       order by id`,
     [...keysOf(drawer), closedNo > afterNo ? 0 : afterNo, untilNo],

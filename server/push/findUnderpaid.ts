@@ -1,12 +1,13 @@
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../common/money'
 import { MARKS_WITHOUT_STOCK, takesStock } from '../../common/products/stock'
-import { isCountedSale, isReportableSale } from '../../common/sale/classification'
+import { isCountedSale, isRefundReceipt, isReportableSale } from '../../common/sale/classification'
 import { isRefundLine } from '../../common/sale/lineKinds'
 import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../common/sale/returnValue'
 import { plainText } from '../../common/text/cleanText'
 import { readNumber } from '../../common/text/numbers'
 import { readStoredList } from '../../common/text/storedJson'
 import type { Queries } from '../database/database'
+import type { TakenOff } from '../records/effects/billEdits'
 import type { Fields } from '../records/effects/effects'
 import { ROUNDED_CENTS } from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
@@ -41,6 +42,7 @@ const FIELDS = `jsonb_to_record(line.data) as fields(${TEXTS.join(' text, ')} te
  */
 export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays> {
   const taken: Stray[] = []
+  const cameBack = await quantitiesBack(queries, span)
   let lastNo = span[1]
   let rows: Sold[]
   do {
@@ -54,21 +56,56 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
       [...span, lastNo],
     )
     const tokens = await worthOfTokens(queries, span[0], rows)
-    taken.push(...rows.flatMap(row => underpaid(row, tokens, span)))
+    taken.push(...rows.flatMap(row => underpaid(row, tokens, missingCentsOf(row, span, cameBack))))
     lastNo = rows.at(-1)?.change_no ?? 0
   } while (rows.length === BILLS)
   return { title: 'Please check', taken }
 }
 
-function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, [, afterNo]: Span): Stray[] {
+/** What edits have put back on the shelf, as their movements say: by the number of their bill and the product. */
+async function quantitiesBack(queries: Queries, [businessId, afterNo]: Span) {
+  const rows = await queries.query<{ notes: string; product_id: string; quantity: unknown }>(
+    `select data->>'notes' as notes, data->>'product_id' as product_id, data->'quantity' as quantity
+       from stock_movements
+      where business_id = $1 and change_no > $2 and deleted_at is null and data->>'movement_type' = 'in'
+        and starts_with(data->>'notes', 'Edited - Bill #')`,
+    [businessId, afterNo],
+  )
+  return (saleNumber: unknown, productId: string) =>
+    sumOf(
+      rows.filter(
+        ({ notes, product_id }) =>
+          product_id === productId && notes.startsWith(`Edited - Bill #${saleNumber} - `),
+      ),
+      ({ quantity }) => readNumber(quantity) ?? 0,
+    )
+}
+
+/** The worth of what edits took off a bill, and nobody has put back. */
+function missingCentsOf(
+  row: Sold,
+  [, afterNo]: Span,
+  cameBack: Awaited<ReturnType<typeof quantitiesBack>>,
+): number {
+  const { original_bill_data, sale_number } = toRecord<'sales'>(row)
+  const edits = readStoredList<Fields>(Object(original_bill_data).edits)
+  const taken = edits
+    .filter(({ no }) => Number(no) > afterNo)
+    .flatMap(({ taken_off }) => readStoredList<TakenOff>(taken_off))
+  const left = new Map<string, number>()
+  return sumOf(taken, ({ product_id, quantity, price }) => {
+    const back = left.get(product_id) ?? cameBack(sale_number, product_id)
+    left.set(product_id, Math.max(0, back - quantity))
+    return toCents(price * Math.max(0, quantity - back))
+  })
+}
+
+function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missingCents: number): Stray[] {
   const bill = toRecord<'sales'>(row)
   // What was voided is for nobody to pay. A total of 0 is no reason: the goods are gone all the same.
   if (!isReportableSale({ ...bill, total_amount: 1 })) return []
-  // What an edit took off the bill, and nobody has put back on the shelf.
-  const edits = readStoredList<Fields>(Object(bill.original_bill_data).edits)
-  const unmoved = sumOf(edits, ({ no, unmoved }) => (Number(no) > afterNo ? readCents(unmoved) : 0))
   const onBill = sumOf(lines ?? [], line => {
-    if (isRefundLine(line)) return 0
+    if (isRefundLine(line) && isRefundReceipt(bill)) return 0
     const cents = lineValueCents(line)
     if (cents < 0 && !takesStock(line)) {
       const token = `${plainText(line.exchange_token_id)} ${bill.local_id}`
@@ -81,7 +118,7 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, [, afte
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     return Math.max(cents, toCents(price * soldQuantityOf(line)))
   })
-  const goods = onBill + unmoved
+  const goods = onBill + missingCents
   const asked = Math.max(0, readCents(bill.total_amount)) - Math.max(0, readCents(bill.tax_amount))
   // Reports sum up the discounts of these.
   const discount = isCountedSale(bill) ? Math.max(0, readCents(bill.discount_amount)) : 0

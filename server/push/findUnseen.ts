@@ -28,7 +28,11 @@ export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_
 
 /** What an edit has made of an older bill counts as well, whatever was changed of it since. */
 export const wasEdited = (after: string, until: string) =>
-  `jsonb_path_exists(data->'original_bill_data'->'edits', '$[*].no ? (@ > $after && @ <= $until)',
+  hasNumberIn(`data->'original_bill_data'->'edits'`, '$[*].no', after, until)
+
+/** Whether a list says that something was done by a change between two numbers. */
+export const hasNumberIn = (list: string, path: string, after: string, until: string) =>
+  `jsonb_path_exists(${list}, '${path} ? (@ > $after && @ <= $until)',
     jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
 
 /** What a bill says has paid for it, and is not here. */

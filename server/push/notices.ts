@@ -69,7 +69,7 @@ function ofSale({ record: sale, before, sent }: Happening, refund: string): Told
   const bill = named('Bill', text(sale.sale_number))
   const by = named('by', text(sale.cashier_name))
   if (before) {
-    const isEdited = Array.isArray(sent.items) || lastEditOf(sale) !== lastEditOf(before)
+    const isEdited = lastEditOf(sale) !== lastEditOf(before)
     // Not always who sold it.
     const editor = named('by', text(Object(sale.original_bill_data).edited_by_name)) || by
     const [now, was] = [sale, before].map(one => money(one.total_amount) || '')

@@ -1,9 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../../common/customers/credit'
 import { phoneKey } from '../../../common/customers/mobile'
-import { readCents, sumOf, toCents, toRupees } from '../../../common/money'
+import { readCents } from '../../../common/money'
 import {
   MARKS_WITHOUT_STOCK,
+  moveStock,
   soldPerProduct,
   soldProductId,
   takesStock,
@@ -50,9 +51,9 @@ export async function changeSale(
   const bill = { ...sale, ...fields }
   await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
-    const unmovedCents = await replaceLines(records, bill, items, moved_stock)
+    const taken_off = await replaceLines(records, bill, items, moved_stock)
     const edit = readStoredList<Fields>(Object(fields.original_bill_data).edits).at(-1)
-    if (edit && unmovedCents > 0) edit.unmoved = toRupees(unmovedCents)
+    if (edit && taken_off.length > 0) edit.taken_off = taken_off
     await spendTokens(records, bill, items, records.time)
   }
   if (Array.isArray(fields.payments) && !isDeepStrictEqual(fields.payments, sale.payments)) {
@@ -214,6 +215,13 @@ export async function afterSaleChange(records: RecordWriter, before: ShopRecord,
     await deleteParts(records, kind, await partsOf(records, kind, after))
 }
 
+/** By an edit. */
+export interface TakenOff {
+  product_id: string
+  quantity: number
+  price: number
+}
+
 type Part = 'sale_items' | 'sale_payments'
 
 /** With those that an earlier edit removed. */
@@ -236,15 +244,15 @@ const UNMARKED = Object.fromEntries(
 )
 
 /**
- * A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. Gives the worth
- * of the goods that the bill no longer has, and of which its till says nothing.
+ * A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. Gives the goods
+ * that the bill has no longer, for whoever looks whether they came back.
  */
 async function replaceLines(
   records: RecordWriter,
   sale: ShopRecord,
   items: unknown[],
   moved: unknown,
-): Promise<number> {
+): Promise<TakenOff[]> {
   const stored = new Map(
     (await partsOf(records, 'sale_items', sale)).map(line => [line.local_id, line] as const),
   )
@@ -254,8 +262,7 @@ async function replaceLines(
     return { line: earlier ? { ...UNMARKED, ...sent } : sent, earlier }
   })
   const sold = [...stored.values()].filter(line => !line.deleted_at)
-  const isTold = typeof moved === 'object' && moved !== null
-  if (isTold) {
+  if (typeof moved === 'object' && moved !== null) {
     await settleEditedStock(records, sale, {
       former: sold,
       current: wanted.map(({ line }) => line),
@@ -283,9 +290,10 @@ async function replaceLines(
     former.set(soldProductId(line), Math.min(price, former.get(soldProductId(line)) ?? price))
   }
   const current = soldPerProduct(wanted.map(({ line }) => line))
-  const unmovedCents = sumOf(isTold ? [] : [...soldPerProduct(sold)], ([id, quantity]) =>
-    toCents(Math.max(0, quantity - (current.get(id) ?? 0)) * (former.get(id) ?? 0)),
-  )
+  const takenOff = [...soldPerProduct(sold)].flatMap(([product_id, before]): TakenOff[] => {
+    const quantity = moveStock(before, -(current.get(product_id) ?? 0))
+    return quantity > 0 ? [{ product_id, quantity, price: former.get(product_id) ?? 0 }] : []
+  })
   const shelfPrice = (line: Fields) =>
     shelfPriceOf(line, shelf.get(soldProductId(line)), records.time, former.get(soldProductId(line)))
 
@@ -303,5 +311,5 @@ async function replaceLines(
     await giveOwnIds(records, added)
     await records.createAll(added)
   }
-  return unmovedCents
+  return takenOff
 }

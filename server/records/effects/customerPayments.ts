@@ -23,7 +23,8 @@ export const customerPayments: Effects = {
     await expectLateCash(records, created)
     return created
   },
-  async change(records, payment, changes, personId) {
+  /** Whoever has paid stays: nobody pays his debt with the money of others. */
+  async change(records, payment, { customer_id, customer_local_id, ...changes }, personId) {
     if (changes.amount !== undefined) requireAmount(changes)
     return { ...changes, ...(await keepFirstSum(records, payment, changes, personId)) }
   },

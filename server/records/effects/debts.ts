@@ -56,7 +56,7 @@ export const customers: Effects = {
   },
   async change(records, customer, { current_balance, ...changes }, personId) {
     const keys = [customer, { ...customer, ...changes }].map(customerPhoneKey)
-    if (keys[0] !== keys[1]) await linkSales(records, keys)
+    if (keys[0] !== keys[1] || changes.deleted_at) await linkSales(records, keys)
     const { opening_balance = customer.opening_balance } = changes
     const opened = { ...customer, amount: customer.opening_balance }
     return { ...changes, ...(await keepFirstSum(records, opened, { amount: opening_balance }, personId)) }

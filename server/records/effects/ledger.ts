@@ -74,7 +74,8 @@ export const transactions: Effects = {
     )
     return created
   },
-  async change(records, transaction, changes, personId) {
+  async change(records, transaction, { customer_id, customer_local_id, ...changes }, personId) {
+    // Whose debt it has paid stays: nobody pays his own with the money of others.
     if (!changes.deleted_at) {
       requireSound({ ...transaction, ...changes })
       await requireReceiver(records, transaction, changes)

@@ -50,11 +50,11 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const isCash = IN_A_DRAWER.includes(kind)
   const isOfCount = allChanges && correctsCount(work, record, { ...allChanges, kind })
   const movedAt = isOfCount ? String(record.made_at ?? record.created_at) : at
+  const no = records.lastNumber(record.business_id) + 1
   const whole = allChanges && {
     ...allChanges,
-    ...(allChanges.deleted_at ? { deleted_by: work.personId } : {}),
-    ...(isCash &&
-      keptForCounts(record, allChanges, movedAt, work.personId, records.lastNumber(record.business_id) + 1)),
+    ...(allChanges.deleted_at ? { deleted_by: work.personId, deleted_no: no } : {}),
+    ...(isCash && keptForCounts(record, allChanges, movedAt, work.personId, no)),
   }
   const changes = whole && withinSize(kind, record, whole, sent.fields)
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
