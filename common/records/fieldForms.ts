@@ -16,9 +16,11 @@ export const FIELD_FORMS = {
   'cash_registers.other_takings':
     'amount:nt cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'customer_payments.first_sum':
-    'amount:n changed_at:t changed_by:n changed_by_name:t nos:l payment_method:t',
+    'amount:n changed_at:t changed_by_name:t payment_method:t',
   'customers.first_sum':
-    'amount:n changed_at:t changed_by:n changed_by_name:t nos:l payment_method:t',
+    'amount:n changed_at:t changed_by_name:t payment_method:t',
+  'customers.opening_changes':
+    'amount:n by:n no:n',
   'employee_loans.repayments':
     'advance_payment_ref:nt amount:n created_at:t due_date:t id:t notes:t original_amount:n paid_at:t parent_id:t payment_date:t seq:n status:t type:t',
   'employees.allowances':
@@ -26,7 +28,7 @@ export const FIELD_FORMS = {
   'employees.increments':
     'amount:n date:t note:t',
   'expenses.first_sum':
-    'amount:n changed_at:t changed_by:n changed_by_name:t nos:l payment_method:t',
+    'amount:n changed_at:t changed_by_name:t payment_method:t',
   'pos_v3_payment_methods.extra_ledger_accounts':
     'deduct_salary:y deduct_supplier_payment:y fixed_amount:n ledger_account_id:n',
   'sales.cart':
@@ -48,7 +50,7 @@ export const FIELD_FORMS = {
   'timecards.product_items':
     'id:nt item_id:nt product_name:t quantity:n rate:n',
   'transactions.first_sum':
-    'amount:n changed_at:t changed_by:n changed_by_name:t nos:l payment_method:t',
+    'amount:n changed_at:t changed_by_name:t payment_method:t',
   accounts:
     'account_code:t account_name:t account_type:t current_balance:n description:t monthly_limit:n opening_balance:n status:t weekly_limit:n',
   bank_account_profiles:
@@ -66,7 +68,7 @@ export const FIELD_FORMS = {
   customer_payments:
     'account_id:n account_local_id:t amount:n bank_name:t cash_register_id:t check_number:t cheq_status:t created_by_name:t customer_id:n customer_local_id:t customer_name:t first_sum:s local_sale_id:t name:t notes:t payment_date:t payment_method:t pictures:l reference_number:t register_number:t sale_id:n sale_number:t status:t updated_by:n updated_by_name:t',
   customers:
-    'address:t city:t credit_limit:n current_balance:n customer_code:t customer_name:t customer_type:t email:t first_sum:s is_active:y loyalty_points:n mobile:t name:t notes:t opening_balance:n phone:t tax_number:t',
+    'address:t city:t credit_limit:n current_balance:n customer_code:t customer_name:t customer_type:t email:t first_sum:s is_active:y loyalty_points:n mobile:t name:t notes:t opening_balance:n opening_changes:l phone:t tax_number:t',
   employee_dayoffs:
     'dayoff_date:t dayoff_type:t employee_id:n employee_local_id:t employee_name:t end_date:t notes:t start_date:t status:t',
   employee_earnings_items:

@@ -33,15 +33,14 @@ export function withGivenBack(register: RegisterSession, sales: readonly StoredS
   const sold = sales.map(sale => ({ ms: movedMs({ ...sale }), cents: readCents(sale.total_amount) }))
   const hasEdits = sales.some(sale => sale.is_edited_sale)
   // A sale ends its parts at its own time; the server keeps no keys of what paid for it.
-  const isSold = (end: CashEntry) =>
+  const isSold = (end: CashEntry, partCents: number) =>
     end.reason !== GIVEN_BACK &&
-    (hasEdits ||
-      sold.some(({ ms, cents }) => cents >= readCents(end.amount) && Math.abs(ms - movedMs(end)) < MINUTE_MS))
+    (hasEdits || sold.some(({ ms, cents }) => cents >= partCents && Math.abs(ms - movedMs(end)) < MINUTE_MS))
   const ends = new Map(readCashEntries(register.ended_parts).map(end => [end.local_id, end]))
   const takings = [register.cash_ins, register.other_takings].flatMap(readCashEntries)
   const givenBack = takings.flatMap(({ local_id, amount, method, reason }) => {
     const end = ends.get(endKeyOf(local_id))
-    if (!end || reason !== PART_PAYMENT || isSold(end)) return []
+    if (!end || reason !== PART_PAYMENT || isSold(end, readCents(amount))) return []
     ends.delete(end.local_id)
     return { ...end, amount, method, reason: GIVEN_BACK }
   })

@@ -164,7 +164,8 @@ const soldAt = '2026-03-01T09:30:00.000Z'
 test.each([
   ['was given back', { reason: GIVEN_BACK }, [{ created_at: soldAt }], [5000]],
   ['no sale ended', { reason: 'Float' }, [{ created_at: '2026-03-01T09:00:00.000Z' }], [5000]],
-  ['a sale ended', { reason: 'Float' }, [{ created_at: soldAt }], []],
+  ['a sale ended', { reason: 'Float' }, [{ created_at: soldAt, total_amount: 5000 }], []],
+  ['a smaller sale ended', { reason: 'Float' }, [{ created_at: soldAt, total_amount: 100 }], [5000]],
 ])('a part payment that %s is listed as taken out: %j', (_, end, sales, takenOut) => {
   const drawer = {
     ...{ register_number: 'REG-1', opening_balance: 1000 },

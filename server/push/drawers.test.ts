@@ -152,6 +152,43 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a drawer that was taken up again with less than its close had counted',
+    'Rs. 85,000 · recalled by',
+    async ({ server, sell, close, stored, businessId, branchId }) => {
+      await sell('A1')
+      await close('REG-1', { closing_cash: 86_000 })
+      const [drawer] = await stored('cash_registers')
+      const staff = await hire(server, businessId, branchId, 'manager')
+      await staff.call('POST', `/api/v1/cash-registry/${drawer?.id}/recall`, { cash_count: 1000 })
+      await close('REG-1', { closed_at: inHours(0.001) })
+    },
+  ],
+  [
+    'goods that an edit says it has put back',
+    'Bill A1 with goods of Rs. 85,100 for Rs. 100',
+    async ({ push, addProduct }) => {
+      const tv = await addProduct({ selling_price: 85_000 })
+      const paid = { total_amount: 100, payment_method: 'cash', cash_register_id: 'REG-1' }
+      const line = { product_id: tv, quantity: 1, unit_price: 100, line_total: 100 }
+      const bill = sale(tv, 1, { sale_number: 'A1', ...paid, items: [line] })
+      await push(bill)
+      const items = [
+        { local_id: 'soap', product_name: 'Soap', quantity: 1, unit_price: 100, line_total: 100 },
+      ]
+      await push({ ...bill, action: 'update', data: { items, moved_stock: { [tv]: -1 } } })
+    },
+  ],
+  [
+    'somebody deleted who has bought on credit',
+    'Saman who bought on credit',
+    async ({ push, sell }) => {
+      const saman = { entity: 'employee', local_id: 'saman', data: { full_name: 'Saman' } }
+      const { new_ids } = await push({ ...saman, action: 'create' })
+      await sell('A1', { payment_method: 'credit_sale', employee_id: new_ids.saman })
+      await push({ ...saman, action: 'delete' })
+    },
+  ],
+  [
     'a drawer that nobody has counted for a day',
     'Drawer REG-2 still open',
     ({ open }) => open('REG-2', { created_at: inHours(-30) }),

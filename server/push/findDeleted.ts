@@ -1,51 +1,75 @@
-import { formatQuantity, readCents, toCents } from '../../common/money'
+import { creditCentsOf } from '../../common/customers/credit'
+import { formatQuantity, readCents, sumOf, toCents } from '../../common/money'
 import { stockOf, unitCostOf } from '../../common/products/summary'
 import type { ShopRecord } from '../../common/records/kinds'
 import { readNumber } from '../../common/text/numbers'
+import { readStoredList } from '../../common/text/storedJson'
 import type { Queries } from '../database/database'
+import type { Fields } from '../records/effects/effects'
 import { type RecordRow, toRecord } from '../records/read'
 import type { Span, Stray, Strays } from './findStray'
 import { ARE_OWNERS, hasNumberIn } from './findUnseen'
 
-const OPENED_BY = `coalesce(data->'first_sum'->>'changed_by', data->>'sent_by', data->>'created_by', '')`
-
 /** What customers are said to have paid ahead, or not to owe any more: no drawer has had it. */
 export async function findOpened(queries: Queries, span: Span): Promise<Strays> {
-  const rows = await queries.query<RecordRow>(
-    `select * from customers
-      where business_id = $1 and deleted_at is null and change_no > $2
+  const [, afterNo, untilNo] = span
+  const rows = await queries.query<RecordRow & { created_no: number; is_of_office: boolean }>(
+    `select *, array[coalesce(data->>'sent_by', data->>'created_by', '')] ${ARE_OWNERS} as is_of_office
+       from customers
+      where business_id = $1 and change_no > $2
         and (created_no > $2 and created_no <= $3
-             or ${hasNumberIn(`data->'first_sum'->'nos'`, '$', '$2', '$3')}) and (array[${OPENED_BY}] ${ARE_OWNERS}) is not true
+             or ${hasNumberIn(`data->'opening_changes'`, '$[*].no', '$2', '$3')})
       order by id`,
     span,
   )
+  const isNew = (no: unknown) => Number(no) > afterNo && Number(no) <= untilNo
   const taken = rows.flatMap((row): Stray[] => {
     const customer: ShopRecord = { ...toRecord<'customers'>(row), kind: 'customers' }
-    const { amount = 0, changed_by = customer.sent_by } = Object(customer.first_sum)
-    const cents = readCents(amount) - readCents(customer.opening_balance)
-    return cents > 0 ? [{ ...customer, cents, sent_by: changed_by, trouble: 'by the opening balance' }] : []
+    const changes = readStoredList<Fields>(customer.opening_changes)
+    // What it was from each change on.
+    const sums = [...changes.map(({ amount }) => readCents(amount)), readCents(customer.opening_balance)]
+    const opened = -(sums[0] ?? 0)
+    const lessBy = new Map<unknown, number>()
+    if (isNew(row.created_no) && !row.is_of_office)
+      lessBy.set(customer.sent_by ?? customer.created_by, opened)
+    for (const [place, { no, by }] of changes.entries())
+      if (isNew(no)) lessBy.set(by, (lessBy.get(by) ?? 0) + (sums[place] ?? 0) - (sums[place + 1] ?? 0))
+    return [...lessBy].flatMap(([sent_by, cents]) =>
+      cents > 0 ? [{ ...customer, cents, sent_by, deleted_by: null, trouble: 'by the opening balance' }] : [],
+    )
   })
   return { title: 'Owed less', taken }
 }
 
-/** Debts and goods that have left all totals with their customer or product. */
+/** Nobody takes what they have bought on credit off their pay any more. */
+async function owedByEmployee(queries: Queries, { business_id, id }: RecordRow): Promise<number> {
+  const rows = await queries.query<RecordRow>(
+    `select * from sales where business_id = $1 and deleted_at is null and data->>'employee_id' = $2`,
+    [business_id, String(id)],
+  )
+  return sumOf(rows, row => creditCentsOf(toRecord<'sales'>(row)))
+}
+
+/** Debts and goods that have left all totals with their customer, employee or product. */
 export async function findDeleted(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<RecordRow & { kind: string }>(
     `select * from records
-      where business_id = $1 and kind in ('customers', 'products') and deleted_at is not null
+      where business_id = $1 and kind in ('customers', 'employees', 'products') and deleted_at is not null
         and data ? 'deleted_by' and change_no > $2
         and coalesce((data->>'deleted_no')::bigint, change_no) > $2
         and coalesce((data->>'deleted_no')::bigint, change_no) <= $3
       order by id`,
     span,
   )
+  const bought = new Map<number, number>()
+  for (const row of rows) if (row.kind === 'employees') bought.set(row.id, await owedByEmployee(queries, row))
   const taken = rows.flatMap((row): Stray[] => {
     const record: ShopRecord = { ...toRecord(row), kind: row.kind }
+    const boughtCents = bought.get(row.id)
+    if (boughtCents !== undefined)
+      return boughtCents > 0 ? [{ ...record, cents: boughtCents, trouble: 'who bought on credit' }] : []
     const stock = stockOf(record)
-    // Also what a changed opening balance has taken off it before.
-    const { amount = record.opening_balance } = Object(record.first_sum)
-    const owedCents =
-      readCents(record.current_balance) + readCents(amount) - readCents(record.opening_balance)
+    const owedCents = readCents(record.current_balance)
     if (row.kind === 'customers')
       return owedCents > 0 ? [{ ...record, cents: owedCents, trouble: 'who owed money' }] : []
     // Not every shop enters its costs.

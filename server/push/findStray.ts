@@ -15,7 +15,7 @@ export interface Strays {
   title: string
   drawer?: string
   /** By the person that is named. */
-  done?: 'sent' | 'left' | 'deleted' | 'taken off' | 'changed after it'
+  done?: 'sent' | 'left' | 'recalled' | 'deleted' | 'taken off' | 'changed after it'
   taken: Stray[]
   /** In all. */
   mostCents?: number

@@ -13,6 +13,7 @@ import {
   reasonOfEdit,
 } from '../../common/register/registerCash'
 import { firstText } from '../../common/text/cleanText'
+import { readStoredList } from '../../common/text/storedJson'
 import { toEpochMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import { countedMs, DAY_MS } from '../records/effects/closeFigures'
@@ -22,6 +23,7 @@ import { type RecordRow, toRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
 import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
 import { keysOf } from './findUncounted'
+import { hasNumberIn } from './findUnseen'
 
 /** Cash that has left a drawer, as somebody says after its close: as much that was missing would not be any more. */
 export async function findTakenOut(queries: Queries, [businessId, afterNo, untilNo]: Span): Promise<Strays> {
@@ -49,6 +51,34 @@ export async function findTakenOut(queries: Queries, [businessId, afterNo, until
       })
   }
   return { title: 'Cash out told after a close', taken }
+}
+
+/** Drawers that were taken up again with less than they should have held: from then on nobody misses it. */
+export async function findRecalledShort(queries: Queries, span: Span): Promise<Strays> {
+  const rows = await queries.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and change_no > $2 and ${hasNumberIn(`data->'count_changes'`, '$[*].no', '$2', '$3')}
+      order by id`,
+    span,
+  )
+  const taken = rows.flatMap((row): Stray[] => {
+    const drawer = toRecord<'cash_registers'>(row)
+    return readStoredList<Fields>(drawer.count_changes).flatMap(({ no, right, by, cash_count, before }) => {
+      const { closing_cash, expected_balance } = Object(before)
+      const cents = Math.max(readCents(closing_cash), readCents(expected_balance)) - readCents(cash_count)
+      if (right !== 'recall' || cents <= 0 || Number(no) <= span[1] || Number(no) > span[2]) return []
+      return [
+        {
+          ...drawer,
+          kind: 'cash_registers',
+          cents,
+          deleted_by: by,
+          trouble: 'with less than it should have held',
+        },
+      ]
+    })
+  })
+  return { title: 'Taken up again', done: 'recalled', taken }
 }
 
 /** Nobody counts what lies in a drawer that was left open. Tills close those of a former day before they sell. */

@@ -3,9 +3,9 @@ import type { CashEntry } from '../../common/records/fields/registers'
 import type { ShopRecord } from '../../common/records/kinds'
 import {
   cashCentsOf,
+  countedEntries,
   isCardEntry,
   movedMs,
-  readCashEntries,
   reasonOfEdit,
 } from '../../common/register/registerCash'
 import { storedCashOf } from '../../common/register/registerReport'
@@ -127,7 +127,7 @@ function putInLate(drawer: ShopRecord, [afterNo, untilNo]: [number, number]) {
     cents: cashCentsOf(isCardEntry(entry) ? [] : [entry]),
     trouble: `"${firstText(entry.reason, 'cash in')}"`,
   })
-  const late = readCashEntries(drawer.cash_ins).filter(
+  const late = countedEntries(drawer, 'cash_ins').filter(
     ({ late_no }) => Number(late_no) > afterNo && Number(late_no) <= untilNo,
   )
   const isSince = (entry: CashEntry) => Boolean(drawer.closed_uncounted) || movedMs(entry) > countedMs(drawer)
@@ -176,7 +176,7 @@ async function findChangedIn(
   for (const row of rows) {
     const { kind, change_no } = row
     const record: ShopRecord = { ...toRecord(row), kind }
-    const changed = changedSinceCount(drawer, kind, { ...record, change_no })
+    const changed = changedSinceCount(drawer, kind, { ...record, change_no }, afterNo)
     const cents = changed.cents || changed.late
     // A till puts what an edit brings into the drawer that is open then, and takes as much out of this one.
     const elsewhere =
@@ -189,7 +189,8 @@ async function findChangedIn(
   const lackingCents = lackingOf(late, Math.max(0, -difference), SMALL)
   const taken = lackingCents ? [...since, ...late] : since
   const mostCents = Math.max(0, sinceCents - Math.max(0, difference)) + lackingCents
-  if (mostCents <= 0) return undefined
+  // A count that lacks a little has held it.
+  if (mostCents <= SMALL * sumOf(taken, ({ cents }) => cents)) return undefined
   return {
     title: IN_NO_COUNT,
     drawer: String(drawer.register_number),

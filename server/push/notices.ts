@@ -169,7 +169,7 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
 }
 
 const CHANGES_TOO: readonly Kind[] = [
-  ...(['sales', 'cash_registers', 'timecards', 'expenses', 'customer_payments'] as const),
+  ...(['sales', 'cash_registers', 'timecards', 'expenses', 'customer_payments', 'supplier_bills'] as const),
 ]
 
 /** Whether it may be worth a message, before anything is looked up for it. */
@@ -190,6 +190,13 @@ function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Tol
   if (kind === 'timecards') return ofTimecard(happening, name, timeZone)
   if (kind === 'expenses' && before)
     return ofChangedSum(['expenses', 'Expense changed', 'expenses', text(record.category)], before, record)
+  if (kind === 'supplier_bills' && before) {
+    const [was, now] = [before, record].map(one => ({ ...one, amount: one.bill_amount }))
+    const number = text(record.bill_number)
+    return was && now
+      ? ofChangedSum(['supplier_bills', 'Supplier bill changed', 'bills', number], was, now)
+      : []
+  }
   if (kind === 'customer_payments' && before) {
     const buyer = text(record.customer_name)
     return ofChangedSum(['credit_payments', 'Payment changed', 'customers', buyer], before, record)

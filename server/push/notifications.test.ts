@@ -963,9 +963,10 @@ test('what staff delete with money in it is told once', async () => {
   await push([{ ...ravi, data: { opening_balance: 0 } }, ...made.slice(0, 6).map(remove)], { by })
   await push([remove(made[6])])
   for (const _ of [1, 2, 3]) await passEvening()
-  const told = phone.messages.filter(({ body }) => String(body).includes('deleted by'))
+  const told = phone.messages.filter(({ body }) => /deleted by|opening/.test(String(body)))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 58,700 · deleted by ${by.person.username} · Television with 1 in stock, Asha who owed money, Radio with 2 in stock, Ravi who owed money, Flyer with 9 in stock`,
+    `Rs. 58,000 · deleted by ${by.person.username} · Television with 1 in stock, Asha who owed money, Radio with 2 in stock, Flyer with 9 in stock`,
+    `Rs. 700 · sent by ${by.person.username} · Ravi by the opening balance`,
   ])
 })
 

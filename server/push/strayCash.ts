@@ -9,7 +9,7 @@ import type { Notice } from './deliver'
 import { findDeleted, findOpened } from './findDeleted'
 import { findManyEdits } from './findManyEdits'
 import { findStray, type Span, type Stray, type Strays } from './findStray'
-import { findLeftOpen, findTakenOut } from './findTakenOut'
+import { findLeftOpen, findRecalledShort, findTakenOut } from './findTakenOut'
 import { findUncounted } from './findUncounted'
 import { findUnderpaid } from './findUnderpaid'
 import { findUnseen } from './findUnseen'
@@ -26,6 +26,7 @@ function nameOf({ kind, ...stray }: Stray): string {
   const { sale_number, register_number, customer_name, product_name, description, category } = stray
   if (kind === 'expenses') return `Expense ${firstText(description, category)}`
   if (kind === 'customers' || kind === 'products') return firstText(customer_name, product_name)
+  if (kind === 'employees') return firstText(stray.full_name, stray.employee_name, 'An employee')
   if (kind === 'sales') return `Bill ${sale_number}`
   return kind === 'cash_registers'
     ? `Drawer ${register_number}`
@@ -43,6 +44,7 @@ const SEARCHES = [
   findUncounted,
   findTakenOut,
   findLeftOpen,
+  findRecalledShort,
   findUnsold,
   findUnseen,
   findUnderpaid,
@@ -58,24 +60,33 @@ const NOT_FOUND: Notice = {
 
 /** Money that no count will ever miss: a notice for each person who has sent some, by branch and drawer. */
 export async function strayCashNotices(queries: Queries, ...span: Span): Promise<Notice[]> {
-  const notices: Notice[] = []
+  const found: Told[] = []
+  const failed = new Set<Notice>()
   for (const search of SEARCHES)
     try {
       for (const strays of [await search(queries, span)].flat())
-        notices.push(...(await noticesOf(queries, span[0], strays)))
+        found.push(...(await noticesOf(queries, span[0], strays)))
     } catch (error) {
       // Nobody silences the others, nor this one.
       console.error('stray cash', error)
-      if (!notices.includes(NOT_FOUND)) notices.push(NOT_FOUND)
+      failed.add(NOT_FOUND)
     }
-  return notices
+  // A phone keeps no more of one kind.
+  const most = found.toSorted((one, other) => other.cents - one.cents).slice(0, MOST_NOTICES)
+  return [...found.filter(one => most.includes(one)).map(({ notice }) => notice), ...failed]
 }
+
+interface Told {
+  cents: number
+  notice: Notice
+}
+const MOST_NOTICES = 50
 
 async function noticesOf(
   queries: Queries,
   businessId: number,
   { title, drawer, taken: found, done = 'sent', mostCents = Number.POSITIVE_INFINITY }: Strays,
-): Promise<Notice[]> {
+): Promise<Told[]> {
   const groups = new Map<string, Stray[]>()
   for (const one of found) {
     const isNothing = one.cents === 0 && one.kind !== 'cash_registers' && !one.deleted_by
@@ -85,7 +96,7 @@ async function noticesOf(
     groups.set(key, groups.get(key) ?? [])
     groups.get(key)?.push(one)
   }
-  const notices: Notice[] = []
+  const notices: Told[] = []
   for (const [key, all] of groups) {
     const [branchId = 0, personId = 0] = key.split(' ').map(Number)
     const member = await findMemberById(queries, personId, businessId)
@@ -103,11 +114,12 @@ async function noticesOf(
       .sort((one, other) => other.cents - one.cents)
       .map(one => [nameOf(one), one.trouble, editorOf(one)].filter(Boolean).join(' '))
     const parts = [cents > 0 && formatRupeesCompact(toRupees(cents)), drawer, `${done} by ${sender}`]
-    notices.push({
+    const notice = {
       title: [title, branch?.branch_name].filter(Boolean).join(' · '),
       body: [...parts, names.join(', ')].filter(Boolean).join(' · '),
       url: '?page=reports',
-    })
+    }
+    notices.push({ cents, notice })
   }
   return notices
 }

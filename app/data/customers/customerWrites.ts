@@ -14,7 +14,7 @@ type Figure = 'credit_limit' | 'opening_balance' | 'loyalty_points'
 
 /** As a form holds them. What is absent stays as it is. */
 export type CustomerInput = Partial<
-  Omit<CustomerFields, Figure | 'current_balance' | 'first_sum' | 'name' | 'mobile'>
+  Omit<CustomerFields, Figure | 'current_balance' | 'first_sum' | 'opening_changes' | 'name' | 'mobile'>
 > & {
   [Name in Figure]?: number | string | null
 }

@@ -7,6 +7,8 @@ export interface CustomerKinds {
 }
 
 export interface CustomerFields extends KeepsFirstSum {
+  /** What the opening balance was before each change of it, and by whom it was changed. The server writes it. */
+  opening_changes?: readonly { no?: number; by?: number; amount?: number }[] | null
   customer_name: string
   /** Like the phone number not unique: two tills may be offline. */
   customer_code?: string | null

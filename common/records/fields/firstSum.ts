@@ -5,9 +5,6 @@ export interface KeepsFirstSum {
     payment_method?: string | null
     /** The last change of it. */
     changed_at?: string
-    /** By which changes. */
-    nos?: number[]
-    changed_by?: number
     changed_by_name?: string
   }
 }

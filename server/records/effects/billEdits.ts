@@ -74,6 +74,7 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
   register_number: String,
   session_id: String,
   customer_id: String,
+  customer_local_id: String,
   customer_phone: phoneKey,
   employee_id: String,
   cashier_id: String,
@@ -124,7 +125,7 @@ async function formerBill(
     Object.entries(MONEY).some(
       ([name, read]) =>
         name in changes &&
-        (sale[name] ?? null) !== null &&
+        ((sale[name] ?? null) !== null || (name.startsWith('customer_') && creditCentsOf(sale) > 0)) &&
         !isDeepStrictEqual(read(changes[name]), read(sale[name])),
     )
   const told = asObject(changes.original_bill_data)

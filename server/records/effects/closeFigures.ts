@@ -105,14 +105,19 @@ export function figuresAt(
   { withCorrections = false } = {},
 ): RegisterFigures {
   const isBefore = (row: ShopRecord) => madeMs(row) <= timeMs
+  const counted = takenBy(timeMs, taken)
+  // An edit that leaves the total alone moves no money.
+  const current = new Map(taken.sales.map(row => [row.id, row]))
+  const asPaid = (row: ShopRecord) => {
+    const now = current.get(row.id) ?? row
+    return now.total_amount === row.total_amount && !now.deleted_at ? now : row
+  }
   const corrected = withCorrections && {
+    sales: counted.sales.map(asPaid),
     expenses: taken.expenses.filter(isBefore),
     customerPayments: taken.customerPayments.filter(isBefore),
   }
-  return summarizeRegister(
-    { ...register, ...movedUntil(register, timeMs) },
-    { ...takenBy(timeMs, taken), ...corrected },
-  )
+  return summarizeRegister({ ...register, ...movedUntil(register, timeMs) }, { ...counted, ...corrected })
 }
 
 /** An edit that was made after the count was paid elsewhere, and what was deleted after it was still there. */
@@ -139,6 +144,7 @@ export function changedSinceCount(
   drawer: ShopRecord,
   kind: keyof typeof TAKEN,
   record: ShopRecord & { change_no?: number },
+  toldNo: number,
 ): { cents: number; late: number; by?: unknown } {
   const countMs = countedMs(drawer)
   if (madeMs(record) > countMs) return { cents: 0, late: 0 }
@@ -149,11 +155,15 @@ export function changedSinceCount(
   const atClose = beforeClose(record, Number(drawer.closed_no ?? 0))
   const { edited_by } = Object(record.original_bill_data)
   const by = record.deleted_by ?? earlierSums(record).at(-1)?.changed_by ?? edited_by
-  const cents = cashOf(taken) - cashOf(takenBy(countMs, taken))
-  return { cents, late: cashOf(taken) - cashOf(takenOf(atClose)) - cents, by }
+  const sinceCents = cashOf(taken) - cashOf(takenBy(countMs, taken))
+  const known = toldNo > Number(drawer.closed_no ?? 0) ? beforeClose(record, toldNo) : atClose
+  const newCents = cashOf(taken) - cashOf(takenOf(known))
+  // What an earlier evening has told is no news.
+  const cents = known === atClose ? sinceCents : Math.min(sinceCents, newCents)
+  return { cents, late: newCents - cents, by }
 }
 
-/** What was known of a record when its drawer was closed. */
+/** What was known of a record when its drawer was closed, or at a later change. */
 function beforeClose(record: ShopRecord & { change_no?: number }, closedNo: number): ShopRecord {
   const isLate = (no: unknown) => Number(no) > closedNo
   const edits = readStoredList<Fields>(Object(record.original_bill_data).edits)

@@ -9,6 +9,7 @@ import {
 import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { readStoredList } from '../../../common/text/storedJson'
 import { findRecords } from '../read'
 import type { RecordWriter } from '../write'
 import { phoneHolders, unlinkedSales } from './debtors'
@@ -18,6 +19,9 @@ import { bookOncePaid } from './oncePaid'
 
 // A customer's `current_balance` is added up anew, as devices do it, whenever something changes what he owes: so the
 // order in which bills, payments and he himself arrive does not matter.
+
+/** Each evening looks at those that came since. */
+const MOST_CHANGES = 20
 
 /** Without what may be large. */
 const FIGURES = `data - 'pictures' - 'original_bill_data'`
@@ -59,7 +63,13 @@ export const customers: Effects = {
     if (keys[0] !== keys[1] || changes.deleted_at) await linkSales(records, keys)
     const { opening_balance = customer.opening_balance } = changes
     const opened = { ...customer, amount: customer.opening_balance }
-    return { ...changes, ...(await keepFirstSum(records, opened, { amount: opening_balance }, personId)) }
+    const kept = await keepFirstSum(records, opened, { amount: opening_balance }, personId)
+    const change = {
+      ...{ no: records.lastNumber(customer.business_id) + 1, by: personId },
+      amount: toRupees(readCents(customer.opening_balance)),
+    }
+    const opening_changes = [...readStoredList(customer.opening_changes), change].slice(-MOST_CHANGES)
+    return { ...changes, ...kept, ...(kept.first_sum ? { opening_changes } : {}) }
   },
   async afterChange(records, before, after) {
     const keys = [before, after].map(customerPhoneKey)

@@ -5,9 +5,6 @@ import { normalizePaymentMethod } from '../../../common/sale/classification'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 
-/** Each evening looks at those that came since. */
-const MOST_CHANGES = 20
-
 /** Every member may correct what a colleague has entered: it keeps what stood there first, and says who changed it. */
 export async function keepFirstSum(
   records: RecordWriter,
@@ -24,12 +21,9 @@ export async function keepFirstSum(
     extractRegisterNumber(after) === extractRegisterNumber(entry)
   if (isSame) return {}
   const changed_by_name = await findPersonName(records, personId)
-  const no = records.lastNumber(entry.business_id) + 1
-  const { nos: earlier = [] } = Object(first_sum)
-  const nos = [...earlier, no].slice(-MOST_CHANGES)
   const changed_at = records.time.toISOString()
   const first = { amount: toRupees(cents), payment_method, ...Object(first_sum) }
-  return { first_sum: { ...first, nos, changed_at, changed_by: personId, changed_by_name } }
+  return { first_sum: { ...first, changed_at, changed_by_name } }
 }
 
 /** Without one, a customer's payment is in no drawer. */

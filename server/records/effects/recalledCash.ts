@@ -46,8 +46,9 @@ export async function recallAdjustment(records: RecordWriter, register: ShopReco
   const adjustmentTo = ({ expectedBalance }: Pick<RegisterFigures, 'expectedBalance'>) =>
     readCents(recalledWith(closed, register.recall_counted_cash, expectedBalance).recall_cash_adjustment)
   const cents = adjustmentTo(figuresAt(timeMs, closed, taken))
-  // What was too much in that count was a sum that had been mistyped, if it was corrected since.
-  const excess = Math.max(0, cents - readCents(closed.recall_cash_adjustment))
+  // What was too much or missing in that count was a sum that had been mistyped, if it was corrected since.
+  const excess = cents - readCents(closed.recall_cash_adjustment)
   const corrected = cents - adjustmentTo(figuresAt(timeMs, closed, taken, { withCorrections: true }))
-  return { recall_cash_adjustment: toRupees(cents - Math.min(excess, Math.max(0, corrected))) }
+  const explained = Math.max(Math.min(0, excess), Math.min(Math.max(0, excess), corrected))
+  return { recall_cash_adjustment: toRupees(cents - explained) }
 }

@@ -59,9 +59,12 @@ async function nameRefunds(records: RecordWriter, bills: Bill[]): Promise<void> 
   const paying = bills.filter(bill => readCents(bill.total_amount) < 0 && !isRefundReceipt(bill))
   if (!paying[0]) return
   const tokens = await readTokens(records, paying[0].business_id, paying)
-  for (const bill of paying)
-    if (readCents(bill.total_amount) + handedInCents(bill, tokens) < -ROUNDED_CENTS)
+  for (const bill of paying) {
+    const handedIn = handedInCents(bill, tokens)
+    // Only the price of goods that came back is rounded.
+    if (readCents(bill.total_amount) + handedIn < (handedIn > 0 ? -ROUNDED_CENTS : 0))
       Object.assign(bill, { is_refund: true, is_exchange: false })
+  }
 }
 
 /** What is read first of new bills. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import { formatQuantity, readCents, sumOf, toRupees } from '../../../common/money'
 import { soldPerProduct } from '../../../common/products/stock'
@@ -67,8 +68,9 @@ export async function billOrder(
     const id = billIdOf(order, branchId)
     const row = billRow(order, by, branchId, lines, id)
     const bill = billed.get(id)
-    if (bill && soldCents(bill) === soldCents(row)) kept.push(bill)
-    // Orders are counted, so that anybody can send a bill of that name for less.
+    if (bill && soldCents(bill) === soldCents(row) && (await sellsTheSame(records, bill, lines)))
+      kept.push(bill)
+    // Orders are counted, so that anybody can send a bill of that name for less, or with other goods.
     else missing.push(bill ? billRow(order, by, branchId, lines, `${id}-${randomUUID()}`) : row)
   }
   const bills = [...kept, ...(await bookSales(records, missing))]
@@ -79,6 +81,17 @@ export async function billOrder(
 function soldCents({ original_bill_data, ...bill }: Record<string, unknown>): number {
   const first = { ...bill, ...Object(original_bill_data) }
   return readCents(first.total_amount) - creditCentsOf(first)
+}
+
+/** Before any edit. */
+async function sellsTheSame(
+  records: RecordWriter,
+  bill: ShopRecord,
+  lines: SalePayloadItem[],
+): Promise<boolean> {
+  const { items } = Object(bill.original_bill_data)
+  const sold = items ?? (await linesOfSale(records, bill.business_id, bill.id))
+  return isDeepStrictEqual(soldPerProduct(sold), soldPerProduct(lines))
 }
 
 function requireStock(product: ShopRecord, name: string, wanted: number): void {

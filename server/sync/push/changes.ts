@@ -168,7 +168,16 @@ const SOLD: readonly Kind[] = [
 
 const NOT_OWN = new Set([
   ...['id', 'server_id', 'pk', 'table', 'entity', 'business_id', 'branch_id', 'local_id', 'updated_at'],
-  ...['sent_by', 'deleted_by', 'deleted_no', 'names_no_register', 'spent_on', 'first_sum', 'earlier_sums'],
+  ...[
+    'sent_by',
+    'deleted_by',
+    'deleted_no',
+    'opening_changes',
+    'names_no_register',
+    'spent_on',
+    'first_sum',
+    'earlier_sums',
+  ],
   ...['shelf_price', 'former_price', 'former_until'],
   ...['password', 'password_hash'],
 ])
