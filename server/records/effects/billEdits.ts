@@ -125,7 +125,7 @@ async function formerBill(
     Object.entries(MONEY).some(
       ([name, read]) =>
         name in changes &&
-        ((sale[name] ?? null) !== null || (name.startsWith('customer_') && creditCentsOf(sale) > 0)) &&
+        ((sale[name] ?? null) !== null || (/^(customer|employee)_/.test(name) && creditCentsOf(sale) > 0)) &&
         !isDeepStrictEqual(read(changes[name]), read(sale[name])),
     )
   const told = asObject(changes.original_bill_data)
