@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { createPushService } from '../../outside/pushService'
 import { hire } from '../accounts/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 import { strayCashNotices } from './strayCash'
@@ -7,11 +6,8 @@ import { strayCashNotices } from './strayCash'
 const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString()
 
 async function shopWithDrawer() {
-  const service = createPushService()
-  const shop = await pushingShop({}, { fetchPublic: service.take })
-  const { owner, server, businessId, branchId } = shop
-  const phone = service.newBrowser()
-  await owner.call('POST', '/api/v1/notifications/subscribe', phone.subscription)
+  const shop = await pushingShop()
+  const { server, businessId, branchId } = shop
   const by = await hire(server, businessId, branchId, 'cashier')
   const push = (...changes: Sent[]) => shop.push(changes, { by })
   const drawer = (action: 'create' | 'update', number: string, data: object): Sent => ({
@@ -36,7 +32,7 @@ async function shopWithDrawer() {
     ...{ local_id, reason, amount: 85_000, created_at: inHours(hours) },
   })
   await open('REG-1')
-  return { ...shop, phone, push, open, change, close, sell, entry }
+  return { ...shop, push, open, change, close, sell, entry }
 }
 type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
 
@@ -225,18 +221,8 @@ test('the evening names nobody for two mistyped sums that make up for each other
   expect(await strayCashNotices(server.database, businessId, 0, 1e9)).toEqual([])
 })
 
-test('a drawer lacks what was sold there, whatever its number and opening, and owners hear what an expense takes out', async () => {
-  const { push, open, change, close, sell, phone, stored, owner, entry } = await shopWithDrawer()
-  const rent = { entity: 'expense', local_id: 'rent' }
-  const data = { category: 'Rent', amount: 85_000, payment_method: 'bank_transfer' }
-  await owner.call('POST', '/api/v1/sync/push', {
-    changes: [{ ...rent, action: 'create', data }],
-    last_sync: null,
-  })
-  await sell('A1')
-  await push({ ...rent, action: 'update', data: { payment_method: 'cash', cash_register_id: 'REG-1' } })
-  await close()
-
+test('a drawer lacks what was sold there, whatever its number and opening, and whatever else its list holds', async () => {
+  const { open, change, close, sell, stored, entry } = await shopWithDrawer()
   await open('REG-\u212a2', { opened_at: undefined })
   await change('REG-\u212a2', { cash_ins: [{ ...entry('own', 'Change'), amount: 500 }] })
   // More than there is room for, and none of it is in the drawer.
@@ -248,8 +234,5 @@ test('a drawer lacks what was sold there, whatever its number and opening, and o
   await sell('A2', { cash_register_id: 'REG-\u212a2' })
   await change('REG-\u212a2', { opened_at: inHours(0), opening_balance: -85_000 })
   await close('REG-\u212a2')
-  expect(await stored('cash_registers')).toMatchObject([{ difference: 0 }, { difference: -85_500 }])
-  await expect
-    .poll(() => phone.messages.map(({ body }) => body).join('\n'), { timeout: 15_000 })
-    .toContain('Rent · now Rs. 85,000 cash REG-1 · was Rs. 85,000 bank transfer · by cashier')
+  expect((await stored('cash_registers'))[1]).toMatchObject({ difference: -85_500 })
 })

@@ -297,6 +297,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     create('held_bill', { cart: goods, total: 150, notes: 'Red cap' }),
     { ...create('expense', { category: 'Tea', amount: 80 }), local_id: 'tea' },
     { entity: 'expense', action: 'update', local_id: 'tea', data: { amount: 800 } },
+    { entity: 'expense', action: 'update', local_id: 'tea', data: { cash_register_id: 'REG-9' } },
     employee,
     create('timecard', {
       ...his,
@@ -332,6 +333,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       'held_bills: Rs. 150 · 1 item · Red cap',
       'expenses: Tea · Rs. 80',
       expect.stringMatching(/^expenses: Tea · now Rs. 800 · was Rs. 80 · by shop-owner/),
+      expect.stringMatching(/^expenses: Tea · now Rs. 800 cash REG-9 · was Rs. 800 cash · by shop-owner/),
       'new_employees: Nimal · E1 · Cashier',
       expect.stringMatching(/^employee_clock: Nimal · in at 8:00.AM$/),
       'employee_loans: Nimal · Rs. 1,100 · principal Rs. 1,000 · 2 installments',
