@@ -76,7 +76,7 @@ async function findUncountedIn(
   // There nobody counted what came later, whatever its time.
   const isUncounted = drawer.closed_uncounted || storedCashOf(drawer).counted === null
   const sinceCents = isUncounted ? Number.POSITIVE_INFINITY : Math.max(0, readCents(drawer.cash_after_close))
-  const missingAtRecall = Math.max(0, -readCents(drawer.recall_cash_adjustment))
+  const missingAtRecall = missingAtRecallOf(drawer)
   const missingAtClose = Math.max(0, -readCents(drawer.difference))
   if (closedNo > untilNo || sinceCents + missingAtRecall + missingAtClose === 0) return undefined
   const fromNo = closedNo > afterNo ? 0 : Math.max(afterNo, closedNo)
@@ -104,8 +104,9 @@ async function findUncountedIn(
   const missingCents = missingAtClose + (before.some(isRecalled) ? missingAtRecall : 0)
   const lackingCents = lackingOf(late, missingCents, SMALL)
   const others = before.filter(row => !isLate(row) && isOthers(row)).map(withCash)
-  // Most of what is missing may be a cashier's own fault.
-  const lackingOthersCents = lackingOf(others, missingCents - lackingCents, 0.5)
+  // A little that is missing may be her own wrong change, though a colleague has helped.
+  const isMuch = sumOf(others, ({ cents }) => cents) > SMALL * readCents(drawer.expected_balance)
+  const lackingOthersCents = isMuch ? lackingOf(others, missingCents - lackingCents, 0.5) : 0
   return {
     title: IN_NO_COUNT,
     drawer: String(drawer.register_number),
@@ -139,9 +140,18 @@ function putInLate(drawer: ShopRecord, [afterNo, untilNo]: [number, number]) {
   }
 }
 
+const recallOf = ({ count_changes }: ShopRecord) =>
+  readStoredList<Fields>(count_changes).findLast(({ right }) => right === 'recall')
+
 /** By which change it was taken up again last. */
-const recalledNo = ({ count_changes }: ShopRecord) =>
-  Number(readStoredList<Fields>(count_changes).findLast(({ right }) => right === 'recall')?.no ?? Infinity)
+const recalledNo = (drawer: ShopRecord) => Number(recallOf(drawer)?.no ?? Number.POSITIVE_INFINITY)
+
+/** Without what was taken out between the close and the recall: that is told by itself. */
+function missingAtRecallOf(drawer: ShopRecord): number {
+  const { before, cash_count } = recallOf(drawer) ?? {}
+  const takenOut = Math.max(0, readCents(Object(before).closing_cash) - readCents(cash_count))
+  return Math.max(0, -readCents(drawer.recall_cash_adjustment) - takenOut)
+}
 
 interface Changed extends RecordRow {
   kind: 'expenses' | 'customer_payments' | 'sales'

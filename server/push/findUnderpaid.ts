@@ -33,6 +33,10 @@ const OF_LINE = [
     name => `'${name}', coalesce(${name}, 'null') not in ('null', 'false', '0', '""')`,
   ),
 ]
+/** What was given back for it. */
+const REFUNDED = `'refunded', case when line.data->>'is_refund' = 'true' then (
+  select json_agg(json_build_object('sum', left(data->>'line_total', 100))) from refund_items
+   where business_id = $1 and data->>'sale_item_id' = line.id::text and deleted_at is null) end`
 /** Each line is read once, however long it is. */
 const FIELDS = `jsonb_to_record(line.data) as fields(${TEXTS.join(' text, ')} text, ${MARKS_WITHOUT_STOCK.join(' jsonb, ')} jsonb)`
 
@@ -47,7 +51,7 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
   let rows: Sold[]
   do {
     rows = await queries.query<Sold>(
-      `select *, (select json_agg(json_build_object(${OF_LINE})) from sale_items line, ${FIELDS}
+      `select *, (select json_agg(json_build_object(${OF_LINE}, ${REFUNDED})) from sale_items line, ${FIELDS}
                    where business_id = $1 and line.data->>'sale_id' = records.id::text and deleted_at is null) as lines
          from records
         where business_id = $1 and kind = 'sales' and deleted_at is null
@@ -104,9 +108,17 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
   const bill = toRecord<'sales'>(row)
   // What was voided is for nobody to pay. A total of 0 is no reason: the goods are gone all the same.
   if (!isReportableSale({ ...bill, total_amount: 1 })) return []
+  const asked = Math.max(0, readCents(bill.total_amount)) - Math.max(0, readCents(bill.tax_amount))
+  const values = sumOf(lines ?? [], line => Math.max(0, lineValueCents(line)))
   const onBill = sumOf(lines ?? [], line => {
-    if (isRefundLine(line) && isRefundReceipt(bill)) return 0
     const cents = lineValueCents(line)
+    if (isRefundLine(line)) {
+      if (isRefundReceipt(bill)) return 0
+      // It came back for what it had cost, not for next to nothing.
+      const paid = values > 0 ? Math.round((Math.max(0, cents) * asked) / values) : 0
+      const givenBack = sumOf(readStoredList<{ sum: unknown }>(line.refunded), ({ sum }) => readCents(sum))
+      if (paid > 0 && givenBack * 2 > paid) return paid
+    }
     if (cents < 0 && !takesStock(line)) {
       const token = `${plainText(line.exchange_token_id)} ${bill.local_id}`
       const left = tokens.get(token) ?? 0
@@ -119,7 +131,6 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
     return Math.max(cents, toCents(price * soldQuantityOf(line)))
   })
   const goods = onBill + missingCents
-  const asked = Math.max(0, readCents(bill.total_amount)) - Math.max(0, readCents(bill.tax_amount))
   // Reports sum up the discounts of these.
   const discount = isCountedSale(bill) ? Math.max(0, readCents(bill.discount_amount)) : 0
   const cents = goods - asked - discount
