@@ -6,8 +6,8 @@ import type { Ground } from '../http/ground'
 import { listRecords } from '../records/read'
 import { sumToday } from '../sales/today'
 import { LIVE_SUBSCRIPTIONS, listRecipients, type Notice, OF_MANAGERS, tellRecipients } from './deliver'
+import { eveningNotices } from './evening/eveningNotices'
 import { toNotice } from './notices'
-import { strayCashNotices } from './strayCash'
 
 const SENT_FROM = '21:30'
 
@@ -53,7 +53,7 @@ export async function sendDailyTotals(ground: Ground, now = new Date()): Promise
     )
     if (claimed.length === 0) continue
     const stray =
-      reached_no === null ? [] : await strayCashNotices(database, id, looked_no ?? reached_no, reached_no)
+      reached_no === null ? [] : await eveningNotices(database, id, looked_no ?? reached_no, reached_no)
     const notices = [...stray, ...(await totalsOf(database, id, timeZone))]
     await tellRecipients(ground, await listRecipients(database, id), notices)
   }

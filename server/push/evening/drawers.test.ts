@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { hire } from '../accounts/testing'
-import { pushingShop, type Sent, sale } from '../sync/push/testing'
-import { strayCashNotices } from './strayCash'
+import { hire } from '../../accounts/testing'
+import { pushingShop, type Sent, sale } from '../../sync/push/testing'
+import { eveningNotices } from './eveningNotices'
 
 const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString()
 
@@ -200,7 +200,7 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
 ])('the evening names %s', async (_, told, steal) => {
   const shop = await shopWithDrawer()
   await steal(shop)
-  const evening = await strayCashNotices(shop.server.database, shop.businessId, 0, 1e9)
+  const evening = await eveningNotices(shop.server.database, shop.businessId, 0, 1e9)
   expect(evening.map(({ body }) => body).join('\n')).toContain(told)
 })
 
@@ -218,7 +218,7 @@ test('the evening names nobody for two mistyped sums that make up for each other
     cash_ins: [entry('part', PART)],
     ended_parts: [entry('part-ended', 'Part payment given back')],
   })
-  expect(await strayCashNotices(server.database, businessId, 0, 1e9)).toEqual([])
+  expect(await eveningNotices(server.database, businessId, 0, 1e9)).toEqual([])
 })
 
 test('a drawer lacks what was sold there, whatever its number and opening, and whatever else its list holds', async () => {

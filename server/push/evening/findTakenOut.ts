@@ -1,6 +1,6 @@
-import { formatRupeesCompact, readCents, toRupees } from '../../common/money'
-import type { CashEntry } from '../../common/records/fields/registers'
-import type { ShopRecord } from '../../common/records/kinds'
+import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
+import type { CashEntry } from '../../../common/records/fields/registers'
+import type { ShopRecord } from '../../../common/records/kinds'
 import {
   cashCentsOf,
   changeEntries,
@@ -11,19 +11,17 @@ import {
   PART_PAYMENT,
   readCashEntries,
   reasonOfEdit,
-} from '../../common/register/registerCash'
-import { firstText } from '../../common/text/cleanText'
-import { readStoredList } from '../../common/text/storedJson'
-import { toEpochMs } from '../../common/time/time'
-import type { Queries } from '../database/database'
-import { countedMs, DAY_MS } from '../records/effects/closeFigures'
-import type { Fields } from '../records/effects/effects'
-import { countedElsewhere } from '../records/effects/intoDrawers'
-import { type RecordRow, toRecord } from '../records/read'
-import { readBranchSwitches } from '../settings/routes'
-import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
+} from '../../../common/register/registerCash'
+import { firstText } from '../../../common/text/cleanText'
+import { toEpochMs } from '../../../common/time/time'
+import type { Queries } from '../../database/database'
+import { countedMs } from '../../records/effects/closeFigures'
+import type { Fields } from '../../records/effects/effects'
+import { countedElsewhere } from '../../records/effects/intoDrawers'
+import { type RecordRow, toRecord } from '../../records/read'
+import { readBranchSwitches } from '../../settings/routes'
 import { keysOf } from './findUncounted'
-import { hasNumberIn } from './findUnseen'
+import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './strays'
 
 /** Cash that has left a drawer, as somebody says after its close: as much that was missing would not be any more. */
 export async function findTakenOut(queries: Queries, [businessId, afterNo, untilNo]: Span): Promise<Strays> {
@@ -51,53 +49,6 @@ export async function findTakenOut(queries: Queries, [businessId, afterNo, until
       })
   }
   return { title: 'Cash out told after a close', taken }
-}
-
-/** Drawers that were taken up again with less than they should have held: from then on nobody misses it. */
-export async function findRecalledShort(queries: Queries, span: Span): Promise<Strays> {
-  const rows = await queries.query<RecordRow>(
-    `select * from cash_registers
-      where business_id = $1 and change_no > $2 and ${hasNumberIn(`data->'count_changes'`, '$[*].no', '$2', '$3')}
-      order by id`,
-    span,
-  )
-  const taken = rows.flatMap((row): Stray[] => {
-    const drawer = toRecord<'cash_registers'>(row)
-    return readStoredList<Fields>(drawer.count_changes).flatMap(({ no, right, by, cash_count, before }) => {
-      const { closing_cash, expected_balance } = Object(before)
-      const cents = Math.max(readCents(closing_cash), readCents(expected_balance)) - readCents(cash_count)
-      if (right !== 'recall' || cents <= 0 || Number(no) <= span[1] || Number(no) > span[2]) return []
-      return [
-        {
-          ...drawer,
-          kind: 'cash_registers',
-          cents,
-          deleted_by: by,
-          trouble: 'with less than it should have held',
-        },
-      ]
-    })
-  })
-  return { title: 'Taken up again', done: 'recalled', taken }
-}
-
-/** Nobody counts what lies in a drawer that was left open. Tills close those of a former day before they sell. */
-export async function findLeftOpen(queries: Queries, span: Span): Promise<Strays> {
-  const rows = await queries.query<RecordRow>(
-    `select * from cash_registers
-      where business_id = $1 and change_no > $2 and (change_no <= $3 or created_no > $2 and created_no <= $3)
-        and deleted_at is null and data->>'status' is distinct from 'closed' and created_at < $4
-      order by id`,
-    [...span, new Date(Date.now() - DAY_MS)],
-  )
-  const taken: Stray[] = []
-  for (const row of rows) {
-    const drawer = toRecord<'cash_registers'>(row)
-    const switches = await readBranchSwitches(queries, drawer.business_id, Number(drawer.branch_id))
-    if (!switches.skip_cash_registry)
-      taken.push({ ...drawer, kind: 'cash_registers', cents: 0, trouble: 'still open' })
-  }
-  return { title: 'Not counted', done: 'left', taken }
 }
 
 /** Tills move money between two drawers where one has taken it for a bill of the other. */

@@ -1,39 +1,23 @@
-import { creditCentsOf } from '../../common/customers/credit'
-import { readCents } from '../../common/money'
-import type { ShopRecord } from '../../common/records/kinds'
-import { splitPaymentAmount } from '../../common/sale/classification'
-import { getBillPaymentParts, normalizePaymentMethodKey } from '../../common/sale/paymentParts'
-import { firstText } from '../../common/text/cleanText'
-import { readStoredList } from '../../common/text/storedJson'
-import { formatNumericDate } from '../../common/time/dateDisplay'
-import { getApiDateTimeMs } from '../../common/time/time'
-import { compactVoucherCode } from '../../common/vouchers/codes'
-import type { Queries } from '../database/database'
-import { MOST_EDITS } from '../records/effects/billEdits'
-import { DAY_MS } from '../records/effects/closeFigures'
-import { findDebtorConflict, unowedCents } from '../records/effects/debtors'
-import type { Fields } from '../records/effects/effects'
-import { ROUNDED_CENTS } from '../records/effects/returns'
-import { missingCents } from '../records/effects/unpaid'
-import { type RecordRow, toRecord } from '../records/read'
-import { findVouchersByCode, readZone } from '../vouchers/store'
-import type { Span, Stray, Strays } from './findStray'
-
-export const ARE_OWNERS = `<@ (select array_agg(data->>'user_id') from business_users
-  where business_id = $1 and data->>'role' in ('owner', 'admin'))`
-/** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
-export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
-  and array_remove(array[coalesce(data->>'sent_by', data->>'created_by', ''),
-                         data->'original_bill_data'->>'edited_by'], null) ${ARE_OWNERS}`
-
-/** What an edit has made of an older bill counts as well, whatever was changed of it since. */
-export const wasEdited = (after: string, until: string) =>
-  hasNumberIn(`data->'original_bill_data'->'edits'`, '$[*].no', after, until)
-
-/** Whether a list says that something was done by a change between two numbers. */
-export const hasNumberIn = (list: string, path: string, after: string, until: string) =>
-  `jsonb_path_exists(${list}, '${path} ? (@ > $after && @ <= $until)',
-    jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
+import { creditCentsOf } from '../../../common/customers/credit'
+import { readCents } from '../../../common/money'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { splitPaymentAmount } from '../../../common/sale/classification'
+import { getBillPaymentParts, normalizePaymentMethodKey } from '../../../common/sale/paymentParts'
+import { firstText } from '../../../common/text/cleanText'
+import { readStoredList } from '../../../common/text/storedJson'
+import { formatNumericDate } from '../../../common/time/dateDisplay'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import { compactVoucherCode } from '../../../common/vouchers/codes'
+import type { Queries } from '../../database/database'
+import { MOST_EDITS } from '../../records/effects/billEdits'
+import { DAY_MS } from '../../records/effects/closeFigures'
+import { findDebtorConflict, unowedCents } from '../../records/effects/debtors'
+import type { Fields } from '../../records/effects/effects'
+import { ROUNDED_CENTS } from '../../records/effects/returns'
+import { missingCents } from '../../records/effects/unpaid'
+import { type RecordRow, toRecord } from '../../records/read'
+import { findVouchersByCode, readZone } from '../../vouchers/store'
+import { OF_OFFICE, type Span, type Stray, type Strays, wasEdited } from './strays'
 
 /** What a bill says has paid for it, and is not here. */
 const AWAITED = `(select array_agg(refers_to) from waiting_references waiting

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { readCents } from '../../common/money'
-import { FIELD_FORMS } from '../../common/records/fieldForms'
-import { isCountedSale } from '../../common/sale/classification'
-import { hire } from '../accounts/testing'
-import { pushingShop, type Sent, sale } from '../sync/push/testing'
-import { strayCashNotices } from './strayCash'
+import { readCents } from '../../../common/money'
+import { FIELD_FORMS } from '../../../common/records/fieldForms'
+import { isCountedSale } from '../../../common/sale/classification'
+import { hire } from '../../accounts/testing'
+import { pushingShop, type Sent, sale } from '../../sync/push/testing'
+import { eveningNotices } from './eveningNotices'
 
 const PRICE = 85_000
 
@@ -95,7 +95,7 @@ test('whatever a device says of a bill, its goods are paid for, missing in a dra
     { by },
   )
 
-  const evening = (await strayCashNotices(server.database, businessId, 0, 1e9)).map(({ body }) => body).join()
+  const evening = (await eveningNotices(server.database, businessId, 0, 1e9)).map(({ body }) => body).join()
   const [products, drawers, bills] = await Promise.all(
     (['products', 'cash_registers', 'sales'] as const).map(stored),
   )

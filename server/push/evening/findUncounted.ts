@@ -1,25 +1,33 @@
-import { readCents, sumOf } from '../../common/money'
-import type { CashEntry } from '../../common/records/fields/registers'
-import type { ShopRecord } from '../../common/records/kinds'
+import { readCents, sumOf } from '../../../common/money'
+import type { CashEntry } from '../../../common/records/fields/registers'
+import type { ShopRecord } from '../../../common/records/kinds'
 import {
   cashCentsOf,
   countedEntries,
   isCardEntry,
   movedMs,
   reasonOfEdit,
-} from '../../common/register/registerCash'
-import { storedCashOf } from '../../common/register/registerReport'
-import { firstText, plainText } from '../../common/text/cleanText'
-import { readStoredList } from '../../common/text/storedJson'
-import { getApiDateTimeMs } from '../../common/time/time'
-import type { Queries } from '../database/database'
-import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../records/effects/closeFigures'
-import type { Fields } from '../records/effects/effects'
-import { countedElsewhere, ofEdits } from '../records/effects/intoDrawers'
-import { type RecordRow, toRecord } from '../records/read'
-import { readBranchSwitches } from '../settings/routes'
-import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './findStray'
-import { hasNumberIn, wasEdited } from './findUnseen'
+} from '../../../common/register/registerCash'
+import { storedCashOf } from '../../../common/register/registerReport'
+import { firstText, plainText } from '../../../common/text/cleanText'
+import { readStoredList } from '../../../common/text/storedJson'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import type { Queries } from '../../database/database'
+import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../../records/effects/closeFigures'
+import type { Fields } from '../../records/effects/effects'
+import { countedElsewhere, ofEdits } from '../../records/effects/intoDrawers'
+import { type RecordRow, toRecord } from '../../records/read'
+import { readBranchSwitches } from '../../settings/routes'
+import {
+  COLUMNS,
+  hasNumberIn,
+  type Row,
+  type Span,
+  type Stray,
+  type Strays,
+  wasEdited,
+  withCash,
+} from './strays'
 
 /** Of what came later. */
 const SMALL = 0.1

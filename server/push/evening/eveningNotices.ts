@@ -1,19 +1,22 @@
-import { formatRupeesCompact, sumOf, toRupees } from '../../common/money'
-import { isFullRole } from '../../common/staff/permissions'
-import { firstText } from '../../common/text/cleanText'
-import { findMemberById } from '../accounts/rights'
-import type { Queries } from '../database/database'
-import { isOfOrder } from '../records/effects/intoDrawers'
-import { findRecord } from '../records/read'
-import type { Notice } from './deliver'
-import { findDeleted, findOpened } from './findDeleted'
+import { formatRupeesCompact, sumOf, toRupees } from '../../../common/money'
+import { isFullRole } from '../../../common/staff/permissions'
+import { firstText } from '../../../common/text/cleanText'
+import { findMemberById } from '../../accounts/rights'
+import type { Queries } from '../../database/database'
+import { isOfOrder } from '../../records/effects/intoDrawers'
+import { findRecord } from '../../records/read'
+import type { Notice } from '../deliver'
+import { findDeleted } from './findDeleted'
+import { findLeftOpen, findRecalledShort } from './findDrawers'
 import { findManyEdits } from './findManyEdits'
-import { findStray, type Span, type Stray, type Strays } from './findStray'
-import { findLeftOpen, findRecalledShort, findTakenOut } from './findTakenOut'
+import { findOpened } from './findOpened'
+import { findStray } from './findStray'
+import { findTakenOut } from './findTakenOut'
 import { findUncounted } from './findUncounted'
 import { findUnderpaid } from './findUnderpaid'
 import { findUnseen } from './findUnseen'
 import { findUnsold } from './findUnsold'
+import type { Span, Stray, Strays } from './strays'
 
 /**
  * Of an owner or admin: what he has deleted or was paid elsewhere, or an old bill that he gives back to a server that has
@@ -59,7 +62,7 @@ const NOT_FOUND: Notice = {
 }
 
 /** Money that no count will ever miss: a notice for each person who has sent some, by branch and drawer. */
-export async function strayCashNotices(queries: Queries, ...span: Span): Promise<Notice[]> {
+export async function eveningNotices(queries: Queries, ...span: Span): Promise<Notice[]> {
   const found: Told[] = []
   const failed = new Set<Notice>()
   for (const search of SEARCHES)

@@ -1,10 +1,10 @@
-import { readCents, sumOf } from '../../common/money'
-import { readStoredList } from '../../common/text/storedJson'
-import { compactVoucherCode } from '../../common/vouchers/codes'
-import type { Queries } from '../database/database'
-import type { Fields } from '../records/effects/effects'
-import { findVouchersByCode } from '../vouchers/store'
-import { COLUMNS, type Row, type Span, type Strays } from './findStray'
+import { readCents, sumOf } from '../../../common/money'
+import { readStoredList } from '../../../common/text/storedJson'
+import { compactVoucherCode } from '../../../common/vouchers/codes'
+import type { Queries } from '../../database/database'
+import type { Fields } from '../../records/effects/effects'
+import { findVouchersByCode } from '../../vouchers/store'
+import { COLUMNS, type Row, type Span, type Strays } from './strays'
 
 /** What was paid by gift vouchers whose sale has not come since. */
 export async function findUnsold(queries: Queries, span: Span): Promise<Strays> {

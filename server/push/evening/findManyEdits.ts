@@ -1,10 +1,10 @@
-import { formatRupeesCompact, readCents, sumOf } from '../../common/money'
-import { readStoredList } from '../../common/text/storedJson'
-import type { Queries } from '../database/database'
-import type { Fields } from '../records/effects/effects'
-import { type RecordRow, toRecord } from '../records/read'
-import type { Span, Stray, Strays } from './findStray'
-import { OF_OFFICE, wasEdited } from './findUnseen'
+import { formatRupeesCompact, readCents, sumOf } from '../../../common/money'
+import { readStoredList } from '../../../common/text/storedJson'
+import type { Queries } from '../../database/database'
+import type { Fields } from '../../records/effects/effects'
+import { type RecordRow, toRecord } from '../../records/read'
+import type { Span, Stray, Strays } from './strays'
+import { OF_OFFICE, wasEdited } from './strays'
 
 /** Owners hear of each edit at once. Nobody reads more than so many of a day, and phones keep no more. */
 const MOST_READ = 40

@@ -1,0 +1,55 @@
+import { readCents } from '../../../common/money'
+import { readStoredList } from '../../../common/text/storedJson'
+import type { Queries } from '../../database/database'
+import { DAY_MS } from '../../records/effects/closeFigures'
+import type { Fields } from '../../records/effects/effects'
+import { type RecordRow, toRecord } from '../../records/read'
+import { readBranchSwitches } from '../../settings/routes'
+import { hasNumberIn, type Span, type Stray, type Strays } from './strays'
+
+/** Drawers that were taken up again with less than they should have held: from then on nobody misses it. */
+export async function findRecalledShort(queries: Queries, span: Span): Promise<Strays> {
+  const rows = await queries.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and change_no > $2 and ${hasNumberIn(`data->'count_changes'`, '$[*].no', '$2', '$3')}
+      order by id`,
+    span,
+  )
+  const taken = rows.flatMap((row): Stray[] => {
+    const drawer = toRecord<'cash_registers'>(row)
+    return readStoredList<Fields>(drawer.count_changes).flatMap(({ no, right, by, cash_count, before }) => {
+      const { closing_cash, expected_balance } = Object(before)
+      const cents = Math.max(readCents(closing_cash), readCents(expected_balance)) - readCents(cash_count)
+      if (right !== 'recall' || cents <= 0 || Number(no) <= span[1] || Number(no) > span[2]) return []
+      return [
+        {
+          ...drawer,
+          kind: 'cash_registers',
+          cents,
+          deleted_by: by,
+          trouble: 'with less than it should have held',
+        },
+      ]
+    })
+  })
+  return { title: 'Taken up again', done: 'recalled', taken }
+}
+
+/** Nobody counts what lies in a drawer that was left open. Tills close those of a former day before they sell. */
+export async function findLeftOpen(queries: Queries, span: Span): Promise<Strays> {
+  const rows = await queries.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and change_no > $2 and (change_no <= $3 or created_no > $2 and created_no <= $3)
+        and deleted_at is null and data->>'status' is distinct from 'closed' and created_at < $4
+      order by id`,
+    [...span, new Date(Date.now() - DAY_MS)],
+  )
+  const taken: Stray[] = []
+  for (const row of rows) {
+    const drawer = toRecord<'cash_registers'>(row)
+    const switches = await readBranchSwitches(queries, drawer.business_id, Number(drawer.branch_id))
+    if (!switches.skip_cash_registry)
+      taken.push({ ...drawer, kind: 'cash_registers', cents: 0, trouble: 'still open' })
+  }
+  return { title: 'Not counted', done: 'left', taken }
+}

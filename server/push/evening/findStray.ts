@@ -1,0 +1,34 @@
+import type { Queries } from '../../database/database'
+import { COLUMNS, type Row, type Span, type Strays, withCash } from './strays'
+
+/** A drawer finds its bills by its number, from the day before its opening on. A shop may have none at all. */
+const IN_NO_DRAWER = `kind in ('sales', 'customer_payments')
+  and (data->>'cash_register_id' <> '' or data->>'names_no_register' = 'true')
+  and exists (select from cash_registers where business_id = $1 and branch_id = taken.branch_id)
+  and not exists (
+    select from cash_registers
+     where business_id = $1 and branch_id = taken.branch_id and deleted_at is null
+       and lower(data->>'register_number') = lower(taken.data->>'cash_register_id')
+       and coalesce(data->>'opened_at', '')
+           < to_char((taken.created_at + interval '1 day') at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS'))`
+
+/** What a customer has paid into an account that never came, or that is another branch's. */
+const IN_NO_ACCOUNT = `kind = 'transactions'
+  and coalesce(data->>'customer_id', data->>'customer_local_id') <> ''
+  and not exists (
+    select from accounts
+     where business_id = $1 and deleted_at is null and id::text = taken.data->>'to_account_id'
+       and coalesce(branch_id, taken.branch_id) = taken.branch_id)`
+
+/** Money in no drawer or account. */
+export async function findStray(queries: Queries, span: Span): Promise<Strays> {
+  const rows = await queries.query<Row>(
+    `select ${COLUMNS} from records taken
+      where business_id = $1 and kind in ('sales', 'customer_payments', 'transactions') and deleted_at is null
+        and change_no > $2 and created_no > $2 and created_no <= $3
+        and ((${IN_NO_DRAWER}) or (${IN_NO_ACCOUNT}))
+      order by id`,
+    span,
+  )
+  return { title: 'Money in no drawer', taken: rows.map(withCash) }
+}
