@@ -50,6 +50,16 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a cash-out whose other half lies in a drawer that was opened afterwards',
+    'Rs. 85,000 for "Part payment taken at another drawer"',
+    async ({ open, change, close, sell, entry }) => {
+      await close()
+      await sell('A1')
+      await change('REG-1', { cash_outs: [entry('k', 'Part payment taken at another drawer')] })
+      await open('REG-2', { cash_ins: [entry('k', PART)] })
+    },
+  ],
+  [
     'a cash-out that money of an old drawer explains, which was never there',
     'Rs. 85,000 for "Edited bill #A1"',
     async ({ open, change, close, sell, entry }) => {
@@ -173,6 +183,23 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       ]
       await push({ ...bill, action: 'update', data: { items, moved_stock: { [tv]: -1 } } })
     },
+  ],
+  [
+    'goods for next to nothing that an edit calls refunded',
+    'Bill A1 with goods of Rs. 85,000 for Rs. 100',
+    async ({ push, addProduct }) => {
+      const tv = await addProduct({ selling_price: 85_000 })
+      const line = { local_id: 'tv', product_id: tv, quantity: 1, unit_price: 100, line_total: 100 }
+      const paid = { total_amount: 100, payment_method: 'cash', cash_register_id: 'REG-1' }
+      const bill = sale(tv, 1, { sale_number: 'A1', ...paid, items: [line] })
+      await push(bill)
+      await push({ ...bill, action: 'update', data: { items: [{ ...line, is_refund: true }] } })
+    },
+  ],
+  [
+    'a debt that an empty customer takes away',
+    'Bill A1 on credit that nobody owes',
+    ({ sell }) => sell('A1', { payment_method: 'credit_sale', customer_id: '' }),
   ],
   [
     'somebody deleted who has bought on credit',

@@ -260,7 +260,10 @@ async function replaceLines(
   const wanted = linesOf(sale, items).map(sent => {
     const earlier = stored.get(sent.local_id ?? null)
     // What it was before, a charge say, it is no more unless the edit says so.
-    return { line: earlier ? { ...UNMARKED, ...sent } : sent, earlier }
+    // That it came back only a refund says.
+    const is_refund = (sent.is_refund && earlier?.is_refund) || null
+    const line: typeof sent & Fields = { ...(earlier && UNMARKED), ...sent, is_refund }
+    return { line, earlier }
   })
   const sold = [...stored.values()].filter(line => !line.deleted_at)
   if (typeof moved === 'object' && moved !== null) {

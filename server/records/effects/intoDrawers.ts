@@ -183,7 +183,7 @@ async function drawersWith(
   { business_id, branch_id }: Fields,
   [name, value]: readonly ['reason' | 'local_id', string],
 ) {
-  const rows = await queries.query<RecordRow>(
+  const rows = await queries.query<RecordRow & { created_no: number }>(
     `select * from cash_registers
       where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
     [business_id, branch_id, JSON.stringify(value)],
@@ -191,7 +191,11 @@ async function drawersWith(
   const isOne = (entry: CashEntry) => entry[name] === value || entry.local_id === endKeyOf(value)
   return rows.map(row => {
     const drawer = toRecord<'cash_registers'>(row)
-    return { ...drawer, ...changeEntries(drawer, entries => entries.filter(isOne)) }
+    return {
+      ...drawer,
+      created_no: row.created_no,
+      ...changeEntries(drawer, entries => entries.filter(isOne)),
+    }
   })
 }
 
@@ -218,8 +222,12 @@ export async function countedElsewhere(
   queries: Queries,
   drawer: ShopRecord,
   entries: Parameters<typeof drawersWith>[2],
+  knownNo = Number.POSITIVE_INFINITY,
 ): Promise<number> {
-  const others = (await drawersWith(queries, drawer, entries)).filter(({ id }) => id !== drawer.id)
+  // Whoever opens one afterwards may close it without that money.
+  const others = (await drawersWith(queries, drawer, entries)).filter(
+    one => one.id !== drawer.id && (isClosed(one) || one.created_no < knownNo),
+  )
   return sumOf(others, heldIn)
 }
 
