@@ -556,8 +556,8 @@ test('cash that leaves a closed drawer is told, unless it lies in another one or
       sale(0, 1, { sale_number: '1', total_amount: 85_000, ...paid, created_at: daysFromNow(-0.2) }),
       sale(0, 1, { sale_number: '2', total_amount: 500, ...paid, created_at: daysFromNow(-0.3) }),
       create('cash_register', {
-        ...{ register_number: 'REG-2', opened_at: daysFromNow(-0.5) },
-        cash_ins: [part('elsewhere', 500)],
+        ...{ register_number: 'REG-2', opened_at: daysFromNow(-0.5), cash_ins: [part('elsewhere', 500)] },
+        ...{ status: 'closed', closed_at: daysFromNow(0), closing_cash: 500 },
       }),
       change({
         cash_outs: [

@@ -50,13 +50,13 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
-    'a cash-out whose other half lies in a drawer that was opened afterwards',
+    'a cash-out whose other half lies in a drawer that nobody has counted',
     'Rs. 85,000 for "Part payment taken at another drawer"',
     async ({ open, change, close, sell, entry }) => {
       await close()
       await sell('A1')
-      await change('REG-1', { cash_outs: [entry('k', 'Part payment taken at another drawer')] })
       await open('REG-2', { cash_ins: [entry('k', PART)] })
+      await change('REG-1', { cash_outs: [entry('k', 'Part payment taken at another drawer')] })
     },
   ],
   [
@@ -199,7 +199,7 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a debt that an empty customer takes away',
     'Bill A1 on credit that nobody owes',
-    ({ sell }) => sell('A1', { payment_method: 'credit_sale', customer_id: '' }),
+    ({ sell }) => sell('A1', { payment_method: 'credit_sale', customer_id: 0 }),
   ],
   [
     'somebody deleted who has bought on credit',

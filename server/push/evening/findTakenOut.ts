@@ -76,7 +76,7 @@ async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly Cas
       (moved.size < MOST_LOOKS
         ? // A bill may be edited to and fro. Other money that was put in here was counted here.
           (name === 'reason' ? ownCents : Math.min(0, ownCents)) +
-          (await countedElsewhere(queries, drawer, [name, value], Number(out.late_no)))
+          (await countedElsewhere(queries, drawer, [name, value], { isCounted: true }))
         : 0)
     const cents = readCents(out.amount)
     moved.set(value, Math.max(0, elsewhere - cents))

@@ -183,7 +183,7 @@ async function drawersWith(
   { business_id, branch_id }: Fields,
   [name, value]: readonly ['reason' | 'local_id', string],
 ) {
-  const rows = await queries.query<RecordRow & { created_no: number }>(
+  const rows = await queries.query<RecordRow>(
     `select * from cash_registers
       where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
     [business_id, branch_id, JSON.stringify(value)],
@@ -193,7 +193,6 @@ async function drawersWith(
     const drawer = toRecord<'cash_registers'>(row)
     return {
       ...drawer,
-      created_no: row.created_no,
       ...changeEntries(drawer, entries => entries.filter(isOne)),
     }
   })
@@ -222,11 +221,11 @@ export async function countedElsewhere(
   queries: Queries,
   drawer: ShopRecord,
   entries: Parameters<typeof drawersWith>[2],
-  knownNo = Number.POSITIVE_INFINITY,
+  { isCounted = false } = {},
 ): Promise<number> {
-  // Whoever opens one afterwards may close it without that money.
+  // An open one may be closed without that money.
   const others = (await drawersWith(queries, drawer, entries)).filter(
-    one => one.id !== drawer.id && (isClosed(one) || one.created_no < knownNo),
+    one => one.id !== drawer.id && (isClosed(one) || !isCounted),
   )
   return sumOf(others, heldIn)
 }

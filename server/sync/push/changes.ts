@@ -132,7 +132,8 @@ function ownFields(kind: Kind, data: Fields): Fields {
   // Some devices send ids as text.
   for (const name of [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id'])
     if (isServerId(fields[name])) fields[name] = Number(fields[name])
-    else if (fields[name] === '') fields[name] = null
+    // Nobody has the id 0, nor an empty one.
+    else if (name in fields && !fields[name]) fields[name] = null
   if (!SOLD.includes(kind) && isTooLarge(fields))
     throw new Refusal(413, 'This record is too large. Please shorten its texts and save it again.')
   // Lines are compared with one another, while all tills wait.
