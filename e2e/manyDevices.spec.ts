@@ -217,6 +217,12 @@ async function expectAgreement(
       .map(sale => sale.data.notes),
   ).toEqual([...online.bills])
   const bills = data('sales').filter(sale => !sale.data.refund_id && !isOrdered(sale))
+  const there = new Set(bills.map(sale => sale.local_id))
+  const lost = [...truth.bills.keys(), ...books.bills].filter(id => !there.has(id))
+  if (lost.length > 0) {
+    const known = `select * from records where local_id = any($1) or data->>'local_sale_id' = any($1)`
+    console.log('Not among the bills:', lost, JSON.stringify(await servers.query(known, [lost])))
+  }
   expect(bills.map(sale => sale.local_id).sort()).toEqual([...truth.bills.keys(), ...books.bills].sort())
   for (const sale of bills.filter(({ local_id }) => !books.bills.has(local_id))) {
     const lines = data('sale_items').filter(({ data }) => data.sale_id === sale.id)
