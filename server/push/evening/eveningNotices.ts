@@ -71,7 +71,7 @@ export async function eveningNotices(queries: Queries, ...span: Span): Promise<N
         found.push(...(await noticesOf(queries, span[0], strays)))
     } catch (error) {
       // Nobody silences the others, nor this one.
-      console.error('stray cash', error)
+      console.error('evening notices', error)
       failed.add(NOT_FOUND)
     }
   // A phone keeps no more of one kind.

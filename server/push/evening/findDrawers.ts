@@ -4,8 +4,7 @@ import type { Queries } from '../../database/database'
 import { DAY_MS } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
-import { readBranchSwitches } from '../../settings/routes'
-import { hasNumberIn, type Span, type Stray, type Strays } from './strays'
+import { hasNumberIn, isCounting, isWithin, type Span, type Stray, type Strays } from './strays'
 
 /** Drawers that were taken up again with less than they should have held: from then on nobody misses it. */
 export async function findRecalledShort(queries: Queries, span: Span): Promise<Strays> {
@@ -20,7 +19,7 @@ export async function findRecalledShort(queries: Queries, span: Span): Promise<S
     return readStoredList<Fields>(drawer.count_changes).flatMap(({ no, right, by, cash_count, before }) => {
       const { closing_cash, expected_balance } = Object(before)
       const cents = Math.max(readCents(closing_cash), readCents(expected_balance)) - readCents(cash_count)
-      if (right !== 'recall' || cents <= 0 || Number(no) <= span[1] || Number(no) > span[2]) return []
+      if (right !== 'recall' || cents <= 0 || !isWithin(span, no)) return []
       return [
         {
           ...drawer,
@@ -47,8 +46,7 @@ export async function findLeftOpen(queries: Queries, span: Span): Promise<Strays
   const taken: Stray[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
-    const switches = await readBranchSwitches(queries, drawer.business_id, Number(drawer.branch_id))
-    if (!switches.skip_cash_registry)
+    if (await isCounting(queries, drawer))
       taken.push({ ...drawer, kind: 'cash_registers', cents: 0, trouble: 'still open' })
   }
   return { title: 'Not counted', done: 'left', taken }

@@ -4,14 +4,13 @@ import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
 import type { Span, Stray, Strays } from './strays'
-import { OF_OFFICE, wasEdited } from './strays'
+import { isWithin, OF_OFFICE, wasEdited } from './strays'
 
 /** Owners hear of each edit at once. Nobody reads more than so many of a day, and phones keep no more. */
 const MOST_READ = 40
 
 /** What bills have lost by the edits of somebody who has made very many. */
 export async function findManyEdits(queries: Queries, span: Span): Promise<Strays> {
-  const [, afterNo, untilNo] = span
   const rows = await queries.query<RecordRow>(
     `select * from records
       where business_id = $1 and kind = 'sales' and deleted_at is null and change_no > $2
@@ -22,7 +21,7 @@ export async function findManyEdits(queries: Queries, span: Span): Promise<Stray
   const edited = rows.map(row => {
     const bill = toRecord<'sales'>(row)
     const { edits, edited_by } = Object(bill.original_bill_data)
-    const isNew = ({ no }: Fields) => Number(no) > afterNo && Number(no) <= untilNo
+    const isNew = ({ no }: Fields) => isWithin(span, no)
     return { bill, edited_by, edits: readStoredList<Fields>(edits).filter(isNew) }
   })
   const editsOf = (person: unknown) =>

@@ -4,11 +4,10 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
-import { ARE_OWNERS, hasNumberIn, type Span, type Stray, type Strays } from './strays'
+import { ARE_OWNERS, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
 
 /** What customers are said to have paid ahead, or not to owe any more: no drawer has had it. */
 export async function findOpened(queries: Queries, span: Span): Promise<Strays> {
-  const [, afterNo, untilNo] = span
   const rows = await queries.query<RecordRow & { created_no: number; is_of_office: boolean }>(
     `select *, array[coalesce(data->>'sent_by', data->>'created_by', '')] ${ARE_OWNERS} as is_of_office
        from customers
@@ -18,7 +17,7 @@ export async function findOpened(queries: Queries, span: Span): Promise<Strays> 
       order by id`,
     span,
   )
-  const isNew = (no: unknown) => Number(no) > afterNo && Number(no) <= untilNo
+  const isNew = (no: unknown) => isWithin(span, no)
   const taken = rows.flatMap((row): Stray[] => {
     const customer: ShopRecord = { ...toRecord<'customers'>(row), kind: 'customers' }
     const changes = readStoredList<Fields>(customer.opening_changes)

@@ -19,26 +19,32 @@ import { countedMs } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { countedElsewhere } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
-import { readBranchSwitches } from '../../settings/routes'
 import { keysOf } from './findUncounted'
-import { COLUMNS, type Row, type Span, type Stray, type Strays, withCash } from './strays'
+import {
+  COLUMNS,
+  isCounting,
+  isWithin,
+  type Row,
+  type Span,
+  type Stray,
+  type Strays,
+  withCash,
+} from './strays'
 
 /** Cash that has left a drawer, as somebody says after its close: as much that was missing would not be any more. */
-export async function findTakenOut(queries: Queries, [businessId, afterNo, untilNo]: Span): Promise<Strays> {
+export async function findTakenOut(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<RecordRow>(
     'select * from cash_registers where business_id = $1 and change_no > $2 order by id',
-    [businessId, afterNo],
+    span.slice(0, 2),
   )
-  const isNew = ({ late_no }: CashEntry) => Number(late_no) > afterNo && Number(late_no) <= untilNo
+  const isNew = ({ late_no }: CashEntry) => isWithin(span, late_no)
   const taken: Stray[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
     const outs = readCashEntries(drawer.cash_outs).filter(entry => isNew(entry) && !isCardEntry(entry))
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
     if (outs.length + ends.length === 0 || drawer.closed_uncounted) continue
-    // There nobody counts.
-    const switches = await readBranchSwitches(queries, businessId, Number(drawer.branch_id))
-    if (switches.skip_cash_registry) continue
+    if (!(await isCounting(queries, drawer))) continue
     for (const { amount, reason, sent_by } of [
       ...(await notMoved(queries, drawer, outs)),
       ...(await notSold(queries, drawer, ends)),

@@ -17,10 +17,10 @@ import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../../re
 import type { Fields } from '../../records/effects/effects'
 import { countedElsewhere, ofEdits } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
-import { readBranchSwitches } from '../../settings/routes'
 import {
   COLUMNS,
   hasNumberIn,
+  isCounting,
   type Row,
   type Span,
   type Stray,
@@ -41,16 +41,13 @@ export async function findUncounted(queries: Queries, span: Span): Promise<Stray
       await findUncountedIn(queries, drawer, span),
       await findChangedIn(queries, drawer, span),
     ].filter(one => one?.taken.length)
-    if (strays.length === 0) continue
-    const switches = await readBranchSwitches(queries, drawer.business_id, Number(drawer.branch_id))
-    // There nobody counts.
-    if (!switches.skip_cash_registry) found.push(...strays.filter(one => !!one))
+    if (strays.length > 0 && (await isCounting(queries, drawer))) found.push(...strays.filter(one => !!one))
   }
   return found
 }
 
 /** Those that have changed since. Older ones may share the number of a newer one, which has the cash. */
-async function findClosed(queries: Queries, [businessId, afterNo]: Span): Promise<ShopRecord[]> {
+async function findClosed(queries: Queries, [businessId, afterNo, untilNo]: Span): Promise<ShopRecord[]> {
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers drawer
       where business_id = $1 and change_no > $2
@@ -62,7 +59,9 @@ async function findClosed(queries: Queries, [businessId, afterNo]: Span): Promis
       order by id`,
     [businessId, afterNo],
   )
-  return rows.map(row => toRecord<'cash_registers'>(row)).filter(isClosed)
+  return rows
+    .map(row => toRecord<'cash_registers'>(row))
+    .filter(drawer => isClosed(drawer) && Number(drawer.closed_no ?? 0) <= untilNo)
 }
 
 /** Its records have its number, and are no older than its opening, whose clock may run ahead. */
@@ -86,7 +85,7 @@ async function findUncountedIn(
   const sinceCents = isUncounted ? Number.POSITIVE_INFINITY : Math.max(0, readCents(drawer.cash_after_close))
   const missingAtRecall = missingAtRecallOf(drawer)
   const missingAtClose = Math.max(0, -readCents(drawer.difference))
-  if (closedNo > untilNo || sinceCents + missingAtRecall + missingAtClose === 0) return undefined
+  if (sinceCents + missingAtRecall + missingAtClose === 0) return undefined
   const fromNo = closedNo > afterNo ? 0 : Math.max(afterNo, closedNo)
   const rows = await queries.query<Row>(
     `select ${COLUMNS} from records
@@ -176,7 +175,6 @@ async function findChangedIn(
   [, afterNo, untilNo]: Span,
 ): Promise<Strays | undefined> {
   const closedNo = Number(drawer.closed_no ?? 0)
-  if (closedNo > untilNo) return undefined
   const rows = await queries.query<Changed>(
     `select * from records
       where business_id = $1 and branch_id = $2

@@ -2,7 +2,9 @@ import { accountEntryOf } from '../../../common/customers/balance'
 import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
+import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
+import { readBranchSwitches } from '../../settings/routes'
 
 // What the searches of the evening share.
 
@@ -24,6 +26,14 @@ export interface Strays {
 
 /** Of what the business got between two change numbers. */
 export type Span = [businessId: number, afterNo: number, untilNo: number]
+
+export const isWithin = ([, afterNo, untilNo]: Span, no: unknown) =>
+  Number(no) > afterNo && Number(no) <= untilNo
+
+/** Whether anybody counts the drawers of its branch. */
+export async function isCounting(queries: Queries, { business_id, branch_id }: ShopRecord): Promise<boolean> {
+  return !(await readBranchSwitches(queries, business_id, Number(branch_id))).skip_cash_registry
+}
 
 export const COLUMNS = [
   'kind, business_id, branch_id, id, local_id, created_at, created_no',
