@@ -149,6 +149,18 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a deposit that the end of its bill is the first to tell',
+    'Drawer REG-1 "Paid on a bill not finished here"',
+    async ({ push, close, entry }) => {
+      await close()
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-1' }
+      const held = { entity: 'held_bill', local_id: 'held' }
+      await push({ ...held, action: 'create', data: { cart: [] } })
+      const data = { status: 'deleted', payments: { partial_payments: [part] } }
+      await push({ ...held, action: 'update', data })
+    },
+  ],
+  [
     'a debt that an opening balance takes away',
     'Rs. 85,000 · sent by',
     async ({ push, sell }) => {

@@ -38,12 +38,14 @@ export const heldBills: Effects = {
     return { ...changes, status, deleted_at: changes.deleted_at ?? new Date().toISOString() }
   },
   async afterChange(records, before, after) {
-    const kept = after.deleted_at ? [] : paidOn(after).map(({ local_id }) => local_id)
     if (before.deleted_at) return
+    const stillPaid = after.deleted_at ? [] : paidOn(after).map(({ local_id }) => local_id)
+    // The change that ends a bill may be the first to tell of a payment.
+    const paid = [...paidOn(before), ...paidOn(after)]
     await listParts(
       records,
       after,
-      paidOn(before).filter(({ local_id }) => !kept.includes(local_id)),
+      paid.filter(({ local_id }) => !stillPaid.includes(local_id)),
     )
   },
 }
