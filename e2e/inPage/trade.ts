@@ -152,8 +152,9 @@ const services = {
 
   /** What still has to reach the server. */
   async unsent(): Promise<string[]> {
-    const entries = (await Promise.all(UNSENT.map(status => listOutbox(status)))).flat()
+    // They come first: a bill that is booked meanwhile is in the outbox by then.
     const bills = await listPendingSales()
+    const entries = await listOutbox(UNSENT, { strict: true })
     return [
       ...entries.map(({ entity, action, status, reason }) => `${entity} ${action}: ${status}, ${reason}`),
       ...bills.map(({ sale_id, refusal }) => `bill ${sale_id}: ${refusal ?? 'waits'}`),

@@ -12,7 +12,9 @@ export interface UnsentWork {
 
 /** What only this device has, of every business. Fails when the outbox cannot be read. */
 export async function listUnsentWork(): Promise<UnsentWork> {
-  const entries = (await Promise.all(UNSENT.map(status => listOutbox(status, { strict: true })))).flat()
+  // They come first: a bill that is booked meanwhile is in the outbox by then.
+  const paid = await listPendingSales()
+  const entries = await listOutbox(UNSENT, { strict: true })
   const sales = entries.filter(({ entity, action }) => kindNamed(entity) === 'sales' && action === 'create')
   const ghosts = await listUnsyncedGhostRecords()
   const stored = ghosts.filter(row => kindNamed(row._viewer_entity) === 'sales')
@@ -21,7 +23,7 @@ export async function listUnsentWork(): Promise<UnsentWork> {
   const numbers = [
     ...sales.map(({ data, local_id }) => data.sale_number ?? local_id),
     ...stored.map(sale => sale.sale_number ?? sale.local_id),
-    ...(await listPendingSales()).map(({ saleData, commit_id }) => saleData.sale_number ?? commit_id),
+    ...paid.map(({ saleData, commit_id }) => saleData.sale_number ?? commit_id),
   ]
   return {
     bills: [...new Set(numbers.map(String))],

@@ -46,7 +46,7 @@ export async function readNewestChange(): Promise<OutboxEntry | undefined> {
 }
 
 /** What people of the signed-in business may see and touch. */
-export async function listOwnOutbox(status: OutboxStatus): Promise<OutboxEntry[]> {
+export async function listOwnOutbox(status: OutboxStatus | readonly OutboxStatus[]): Promise<OutboxEntry[]> {
   const { business_id } = await readWriteScope()
   return (await listOutbox(status)).filter(entry => isOfBusiness(entry, business_id))
 }
@@ -78,20 +78,22 @@ export async function hasUnsentChanges(): Promise<boolean> {
 }
 
 /**
- * The changes of one status in the order in which they were made. With `strict` a failed read throws: whoever sends
- * or clears must never take an unreadable outbox for an empty one.
+ * The changes of one status in the order in which they were made, or those of several at one moment: between two lists
+ * a change that is put back would be in neither. With `strict` a failed read throws: whoever sends or clears must never
+ * take an unreadable outbox for an empty one.
  */
 export async function listOutbox(
-  status: OutboxStatus = 'pending',
+  status: OutboxStatus | readonly OutboxStatus[] = 'pending',
   { strict = false } = {},
 ): Promise<OutboxEntry[]> {
   try {
     // Entries of one status lie in the order of their numbers. Their times would not do: a clock may be set back.
-    const entries = openOfflineTransaction('outbox', 'readonly').then(transaction =>
-      answer(transaction.objectStore('outbox').index('status').getAll(status)),
-    )
+    const entries = openOfflineTransaction('outbox', 'readonly').then(transaction => {
+      const byStatus = transaction.objectStore('outbox').index('status')
+      return Promise.all([status].flat().map(one => answer<OutboxEntry[]>(byStatus.getAll(one))))
+    })
     const tooSlow = `Outbox ${status} read timed out after ${LIST_LIMIT_MS}ms; entries remain queued`
-    return await withTimeLimit(entries, LIST_LIMIT_MS, tooSlow)
+    return (await withTimeLimit(entries, LIST_LIMIT_MS, tooSlow)).flat()
   } catch (error) {
     const message = errorMessage(error)
     reportSyncHealthIssue('outboxRead', message, { soft: /timed out/i.test(message) })

@@ -35,8 +35,7 @@ export function mostUrgent(entries: readonly OutboxEntry[], limit: number): Outb
 
 export async function getOutboxHeartbeatPreview(limit = 10): Promise<OutboxPreviewRow[]> {
   try {
-    const waiting = await Promise.all([listOwnOutbox('pending'), listOwnOutbox('error')])
-    return mostUrgent(waiting.flat(), limit).map(toPreview)
+    return mostUrgent(await listOwnOutbox(['pending', 'error']), limit).map(toPreview)
   } catch (error) {
     console.warn('[offlineDB] getOutboxHeartbeatPreview failed:', error)
     return []

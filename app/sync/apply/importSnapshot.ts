@@ -131,13 +131,13 @@ async function readKnown(incoming: readonly IncomingRow[]) {
   const table = incoming[0]?.table ?? ''
   const store = storeOfTable(table)
   const keys = incoming.map(row => recordKey(table, row.id))
-  const [stored, locals, ...unsent] = await Promise.all([
+  const [stored, locals, unsent] = await Promise.all([
     getByIds<TableRow>(store, keys, { bulkRead: true }),
     getRowsByPkPrefix<TableRow>(store, recordKey(table, null, '')),
-    ...UNSENT.map(status => listOutbox(status, { strict: true })),
+    listOutbox(UNSENT, { strict: true }),
   ])
   const localIds = new Set(locals.map(row => row.local_id))
-  const waiting = indexWaiting(unsent.flat())
+  const waiting = indexWaiting(unsent)
   // Both this device and the server have booked the first goods of a product that was made here.
   const opened = new Set(locals.filter(isOpeningStock).map(row => row.product_id))
   const isTouchedHere = ({ id, localId, fields }: IncomingRow) =>

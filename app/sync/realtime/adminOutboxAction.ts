@@ -9,11 +9,7 @@ type Message = Readonly<Record<string, unknown>>
 /** Support cancels or retries a change that waits on this device and that nobody there can help on its way. */
 export async function runAdminOutboxAction(message: Message): Promise<void> {
   const action = String(message.action || 'cancel').toLowerCase()
-  const unsent = [
-    ...(await listOwnOutbox('error')),
-    ...(await listOwnOutbox('pending')),
-    ...(await listOwnOutbox('syncing')),
-  ]
+  const unsent = await listOwnOutbox(['error', 'pending', 'syncing'])
   const isForAll = action === 'cancel_all' || message.clear_all === true || message.scope === 'all'
   const target = unsent.find(entry => isMeant(entry, message))
   if (action.startsWith('cancel')) {

@@ -25,7 +25,7 @@ export async function listWaitingWork(limit: number): Promise<WaitingWork> {
     readNames(localBusinesses, ({ business_name }) => business_name, 'another shop'),
     readNames(localBranches, ({ branch_name }) => branch_name, 'another branch'),
   ])
-  const unsent = (await Promise.all([listOutbox('pending'), listOutbox('error')])).flat()
+  const unsent = await listOutbox(['pending', 'error'])
   const own = unsent.filter(isOwn)
   const changes = (await withRecords(mostUrgent(own, limit))).map(change => {
     const isHere = isOfBusiness(change.entry, business_id)

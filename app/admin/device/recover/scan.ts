@@ -187,7 +187,7 @@ export async function fetchServerRowsById(
 }
 
 async function readQueued(): Promise<(candidate: RecoverCandidate) => boolean> {
-  const entries = [...(await listOutbox('pending')), ...(await listOutbox('syncing'))]
+  const entries = await listOutbox(['pending', 'syncing'])
   const keys = new Set(
     entries.flatMap(({ entity, entity_id, local_id }) =>
       [entity_id, local_id].flatMap(id => (id ? `${kindNamed(entity)}:${id}` : [])),

@@ -26,12 +26,10 @@ const userScopeKey = (user: UserContext) => `${user.user_id}:${user.business_id}
 const isInScope = async (scope: string) => userScopeKey(await getCurrentUserContext()) === scope
 
 async function listUnsent(entities: string[], { business_id, branch_id }: UserContext) {
-  const lists = await Promise.all(UNSENT.map(status => listOutbox(status, { strict: true })))
-  return lists
-    .flat()
-    .filter(
-      ({ entity, data }) => entities.includes(entity) && matchesScope(data ?? {}, business_id, branch_id),
-    )
+  const unsent = await listOutbox(UNSENT, { strict: true })
+  return unsent.filter(
+    ({ entity, data }) => entities.includes(entity) && matchesScope(data ?? {}, business_id, branch_id),
+  )
 }
 
 async function assertPayRecalculationAllowed({

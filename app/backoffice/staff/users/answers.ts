@@ -10,7 +10,7 @@ const LONGEST_WAIT_MS = 8_000
 const KINDS: readonly unknown[] = ['users', 'business_users', 'user_permissions']
 
 export async function listUnsentStaffChanges(): Promise<OutboxEntry[]> {
-  const entries = (await Promise.all(UNSENT.map(listOwnOutbox))).flat()
+  const entries = await listOwnOutbox(UNSENT)
   return entries.filter(({ entity }) => KINDS.includes(kindNamed(entity))).sort((a, b) => a.id - b.id)
 }
 
