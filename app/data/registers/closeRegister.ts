@@ -9,6 +9,7 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { wasOpenedOnThisDevice } from '../../foundation/device'
 import { writeTogether } from '../../storage/database/writeTogether'
+import { areRecordsComing } from '../../storage/live/useRecordsComing'
 import { flushPendingSales } from '../sales/pending/flush'
 import { belongsToScope } from '../tillScope'
 import { awaitServerRecords } from './arrival'
@@ -111,6 +112,12 @@ async function refuseWithoutItsBills(register: RegisterSession): Promise<void> {
   }
   if (arrival === 'cutOff' && !wasOpenedOnThisDevice(register)) {
     throw new Refusal('The bills of this register are not on this device yet. Close it where it was opened.')
+  }
+  // Its takings would be booked nowhere: the accounts come to a new device with the goods.
+  if (arrival === 'cutOff' && (await areRecordsComing('goods')) !== false) {
+    throw new Refusal(
+      'This new device does not have the accounts of the shop yet. Keep it online for a moment, then close the register.',
+    )
   }
 }
 
