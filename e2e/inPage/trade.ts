@@ -8,6 +8,7 @@ import {
 } from '../../app/data/heldBills/heldBills'
 import { findProductRow } from '../../app/data/products/productLookups'
 import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
+import { setArrivalSource } from '../../app/data/registers/arrival'
 import { getCurrentSession } from '../../app/data/registers/currentSession'
 import { generateExchangeToken } from '../../app/data/returns/generateExchangeToken'
 import { processRefund } from '../../app/data/returns/processRefund'
@@ -19,9 +20,11 @@ import { createStockAdjustment } from '../../app/data/stock/recordMovement'
 import { serverIdOf } from '../../app/storage/database/records'
 import { UNSENT } from '../../app/storage/database/schema'
 import { setScopeSource } from '../../app/storage/database/scope'
+import { setComingSource } from '../../app/storage/live/useRecordsComing'
 import { listOutbox } from '../../app/storage/outbox/outbox'
 import { getAll } from '../../app/storage/reads/queries'
 import { readLocalLines } from '../../app/sync/integrity/localLines'
+import { areRecordsComing, awaitArrival } from '../../app/sync/service/arrival'
 import { sumOf } from '../../common/money'
 import { soldProductId } from '../../common/products/stock'
 import { INTEGRITY_TABLES, type IntegrityTable, isIntegrityTable } from '../../common/records/fingerprints'
@@ -188,6 +191,9 @@ const services = {
 }
 
 setScopeSource(getCurrentUserContext)
+// What a new device does not know yet, it has to leave alone here as well.
+setArrivalSource(awaitArrival)
+setComingSource(areRecordsComing)
 setTillSession({ getRegisterSession: getCurrentSession, getCashierName: () => null })
 /** A window that closes may still be at a step while the other one takes it again, and both would do it. */
 const oneAtATime = Object.entries<(...given: never[]) => unknown>(services).map(([name, take]) => [
