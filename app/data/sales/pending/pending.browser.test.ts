@@ -3,6 +3,8 @@ import { signIn } from '../../../auth/testing'
 import { lsUnderscore } from '../../../foundation/slot'
 import { contents, fill, row } from '../../../storage/commits/testing'
 import { setComingSource } from '../../../storage/live/useRecordsComing'
+import { updateOutboxStatus } from '../../../storage/outbox/outbox'
+import { addOutboxChange } from '../../../storage/outbox/testing'
 import { setArrivalSource } from '../../registers/arrival'
 import { getAllOpenRegisters } from '../../registers/currentSession'
 import { openRegister } from '../../registers/openRegister'
@@ -34,6 +36,7 @@ const pending = (commit_id: string, fields: object = {}): PendingSale => ({
     ...fields,
   },
 })
+const TEA = { pk: 'product:local:tea', server_id: null, id: null, local_id: 'tea' }
 const sales = async () => (await contents()).tables.filter(row => row.table === 'sales')
 
 beforeEach(async () => {
@@ -176,6 +179,27 @@ test('a bill that waits for a new product is booked in its own branch, wherever 
     { data: { branch_id: 2, total_cost: 60, items: [{ product_id: 7 }, { product_id: 9, quantity: 1 }] } },
   ])
   expect(products.map(({ stock }) => stock).sort()).toEqual([4, 5, 9])
+  expect(await listPendingSales()).toEqual([])
+})
+
+test.each([
+  ['whose row here has not got its number', [row('product', 0, { ...TEA, stock: 5 })]],
+  ['which the device has forgotten', []],
+])('a bill of another branch goes out with a product that the server knows, %s', async (_, products) => {
+  await fill({ products })
+  const id = await addOutboxChange({
+    entity: 'products',
+    action: 'create',
+    local_id: 'tea',
+    data: { stock: 5 },
+  })
+  await updateOutboxStatus([id], 'applied', { entity_id: 9 })
+  const tea = { product_name: 'Tea', source_product_id: 'tea', _local_product_unresolved: true }
+  await rememberPendingSale(pending('a', { items: [{ ...tea, quantity: 1, unit_price: 100 }] }))
+  signIn({ business_id: 4, branch_id: 3 })
+  await flushPendingSales()
+  const [, sale] = (await contents()).outbox
+  expect(sale).toMatchObject({ local_id: 'a', data: { items: [{ product_id: 9 }] } })
   expect(await listPendingSales()).toEqual([])
 })
 
