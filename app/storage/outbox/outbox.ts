@@ -1,3 +1,4 @@
+import { isServerId } from '../../../common/records/ids'
 import { sanitizeStringFields } from '../../../common/text/cleanText'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
@@ -122,6 +123,16 @@ export async function findOutboxByEntityActionLocal(
     console.warn('[offlineDB] findOutboxByEntityActionLocal failed:', error)
     return []
   }
+}
+
+/**
+ * The id that the server has given to a record of this device. The record itself gets it a moment later, and where the
+ * device dies or leaves the branch before, only with the next download of that branch.
+ */
+export async function findGivenId(entities: readonly string[], localId: unknown): Promise<number | null> {
+  const creates = await findOutboxByEntityActionLocal(entities, 'create', localId)
+  const { entity_id } = creates.find(({ status }) => status === 'applied') ?? {}
+  return isServerId(entity_id) ? Number(entity_id) : null
 }
 
 /** Sent changes are kept for a while, because they show what happened; the newest always. */

@@ -13,7 +13,7 @@ import { lsUnderscore } from '../../foundation/slot'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { setAuthorSource, setScopeSource } from '../../storage/database/scope'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { getOutboxCounts, listOutbox } from '../../storage/outbox/outbox'
+import { getOutboxCounts, listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { getOutboxHeartbeatPreview } from '../../storage/outbox/outboxPreview'
 import { addOutboxChange } from '../../storage/outbox/testing'
 import { applyServerRows } from '../apply/applyServerRows'
@@ -318,6 +318,18 @@ test.each([
     { data: { ...shop, total_amount: 100, items: [{ product_id: 100 }] } },
   ])
   expect(await listPendingSales()).toEqual([])
+})
+
+test('what is done with a bill leaves the device, although it died before it had stored the id of the bill', async () => {
+  await fill({ tables: [{ pk: 'sales:local:a', table: 'sales', local_id: 'a', server_id: null, ...shop }] })
+  const id = await addOutboxChange({ entity: 'sales', action: 'create', local_id: 'a', data: { notes: '' } })
+  await updateOutboxStatus([id], 'applied', { entity_id: 55 })
+  const [to, data] = [{ entity_id: 'temp-a', local_id: 'a' }, { notes: 'Paid' }]
+  await addOutboxChange({ entity: 'sales', action: 'update', ...to, data })
+  const refund = { local_sale_id: 'a', amount: 5 }
+  await addOutboxChange({ entity: 'refund', action: 'create', local_id: 'r', data: refund })
+  await pushOutbox()
+  expect(received.flat()).toMatchObject([{ data: { sale_id: 55 } }, { entity_id: 55, data }])
 })
 
 test('what a token of an edited bill has paid for follows the edit, which waits for the id of its bill', async () => {

@@ -1,6 +1,8 @@
 import type { Kind } from '../../../common/records/kinds'
+import { entitiesOf } from '../../data/records/createRecord'
 import { recordKey, serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
+import { findGivenId } from '../../storage/outbox/outbox'
 import { getAllByIndexBatch, getByIds } from '../../storage/reads/queries'
 
 export interface LocalReference {
@@ -43,5 +45,10 @@ export async function readByLocalIds(references: readonly LocalReference[]): Pro
   for (const row of productRows.flat()) add('products', row)
   for (const row of movementRows.values()) add('stock_movements', row)
   for (const row of otherRows.flat()) add(row.table ?? '', row)
+  for (const { kind, localId } of wanted) {
+    const row = found.get(keyOf({ kind, localId }))
+    const server_id = row && !serverIdOf(row) && (await findGivenId(entitiesOf(kind), localId))
+    if (server_id) found.set(keyOf({ kind, localId }), { ...row, server_id })
+  }
   return reference => (reference ? found.get(keyOf(reference)) : undefined)
 }

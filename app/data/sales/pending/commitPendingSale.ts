@@ -2,13 +2,13 @@ import { readCents } from '../../../../common/money'
 import { isServerId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { shouldHoldSaleSync } from '../../../../common/sale/lineKinds'
-import type { Id, SalePayload, SalePayloadItem } from '../../../../common/sale/records'
+import type { SalePayload, SalePayloadItem } from '../../../../common/sale/records'
 import { plainText } from '../../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { IDB_NAMES } from '../../../foundation/slot'
 import { serverIdOf } from '../../../storage/database/records'
 import { areRecordsComing } from '../../../storage/live/useRecordsComing'
-import { findOutboxByEntityActionLocal } from '../../../storage/outbox/outbox'
+import { findGivenId } from '../../../storage/outbox/outbox'
 import type { Product } from '../../products/product'
 import { getCachedProducts } from '../../products/productCache'
 import { findProductRow } from '../../products/productLookups'
@@ -76,7 +76,7 @@ async function withProductId(line: SalePayloadItem, isHere: boolean): Promise<Sa
   if (!product && isHere && (await isStillArriving())) return line
   const id =
     serverIdOf(product ?? {}) ||
-    (await findGivenId(line.source_product_id)) ||
+    (await findGivenId(entitiesOf('products'), line.source_product_id)) ||
     (isHere && !product ? (await findAlike(line))?.server_id : null)
   if (isServerId(id)) return { ...line, product_id: id, _local_product_unresolved: false }
   // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.
@@ -88,12 +88,6 @@ async function isStillArriving(): Promise<boolean> {
   const arrival = await awaitServerRecords()
   // A new device has the goods long before the bills of years.
   return arrival === 'arriving' || (arrival === 'cutOff' && (await areRecordsComing('goods')) !== false)
-}
-
-/** The server has numbered it, and this device left its branch before the product here got that number. */
-async function findGivenId(localId: unknown): Promise<Id | null | undefined> {
-  const creates = await findOutboxByEntityActionLocal(entitiesOf('products'), 'create', localId)
-  return creates.find(({ status }) => status === 'applied')?.entity_id
 }
 
 /** The product that took its place. Only where there is none under its own id: two may well share name and price. */
