@@ -9,7 +9,7 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { wasOpenedOnThisDevice } from '../../foundation/device'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { areRecordsComing } from '../../storage/live/useRecordsComing'
+import { readShopRows } from '../records/shopRows'
 import { flushPendingSales } from '../sales/pending/flush'
 import { belongsToScope } from '../tillScope'
 import { awaitServerRecords } from './arrival'
@@ -113,8 +113,9 @@ async function refuseWithoutItsBills(register: RegisterSession): Promise<void> {
   if (arrival === 'cutOff' && !wasOpenedOnThisDevice(register)) {
     throw new Refusal('The bills of this register are not on this device yet. Close it where it was opened.')
   }
-  // Its takings would be booked nowhere: the accounts come to a new device with the goods.
-  if (arrival === 'cutOff' && (await areRecordsComing('goods')) !== false) {
+  // They come right behind the accounts. A new device without them would book its takings nowhere.
+  const methods = await readShopRows('pos_v3_payment_methods', await getCurrentUserContext())
+  if (arrival === 'cutOff' && methods.length === 0) {
     throw new Refusal(
       'This new device does not have the accounts of the shop yet. Keep it online for a moment, then close the register.',
     )

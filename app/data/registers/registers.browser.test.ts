@@ -4,7 +4,6 @@ import { person, signIn } from '../../auth/testing'
 import { onAppEvent } from '../../foundation/events'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
-import { setComingSource } from '../../storage/live/useRecordsComing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { rememberPendingSale } from '../sales/pending/records'
 import { clearSelectedCashier } from '../selectedCashier'
@@ -149,9 +148,8 @@ test('a drawer is closed with all that was paid into it, or not yet', async () =
   const elsewhere = { ...register, opened_device_id: 'another' }
   await expect(closeRegister({ register: elsewhere, countedCash: 15 })).rejects.toThrow('not on this device')
   // A new device, which does not know the shop's accounts yet.
-  setComingSource(async () => true)
   await expect(closeRegister({ register, countedCash: 15 })).rejects.toThrow('accounts of the shop')
-  setComingSource(async () => false)
+  await fill({ tables: [row('pos_v3_payment_methods', 3, { method_code: 'cash' })] })
   const closed = await closeRegister({ register, countedCash: 15 })
   expect(closed.register).toMatchObject({ sales_count: 1, difference: 0 })
 })
