@@ -74,9 +74,11 @@ async function withProductId(line: SalePayloadItem, isHere: boolean): Promise<Sa
   if (!line._local_product_unresolved) return line
   const product = await findProductRow(line.source_product_id)
   if (!product && isHere && (await isStillArriving())) return line
+  // Where he works, the goods are taken off the product here, which gets its number in a moment.
+  const isAwaited = product && isHere
   const id =
     serverIdOf(product ?? {}) ||
-    (await findGivenId(entitiesOf('products'), line.source_product_id)) ||
+    (!isAwaited && (await findGivenId(entitiesOf('products'), line.source_product_id))) ||
     (isHere && !product ? (await findAlike(line))?.server_id : null)
   if (isServerId(id)) return { ...line, product_id: id, _local_product_unresolved: false }
   // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.

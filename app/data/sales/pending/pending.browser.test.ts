@@ -183,10 +183,10 @@ test('a bill that waits for a new product is booked in its own branch, wherever 
 })
 
 test.each([
-  ['whose row here has not got its number', [row('product', 0, { ...TEA, stock: 5 })]],
-  ['which the device has forgotten', []],
-])('a bill of another branch goes out with a product that the server knows, %s', async (_, products) => {
-  await fill({ products })
+  ['whose row here has not got its number', [row('product', 0, { ...TEA, stock: 5 })], [{ stock: 4 }]],
+  ['which the device has forgotten', [], []],
+])('a bill of another branch goes out with a product that the server knows, %s', async (_, made, sold) => {
+  await fill({ products: made })
   const id = await addOutboxChange({
     entity: 'products',
     action: 'create',
@@ -196,9 +196,12 @@ test.each([
   await updateOutboxStatus([id], 'applied', { entity_id: 9 })
   const tea = { product_name: 'Tea', source_product_id: 'tea', _local_product_unresolved: true }
   await rememberPendingSale(pending('a', { items: [{ ...tea, quantity: 1, unit_price: 100 }] }))
+  await flushPendingSales()
   signIn({ business_id: 4, branch_id: 3 })
   await flushPendingSales()
-  const [, sale] = (await contents()).outbox
+  const { products, outbox } = await contents()
+  expect(products.filter(({ local_id }) => local_id === 'tea')).toMatchObject(sold)
+  const [, sale] = outbox
   expect(sale).toMatchObject({ local_id: 'a', data: { items: [{ product_id: 9 }] } })
   expect(await listPendingSales()).toEqual([])
 })
