@@ -113,11 +113,11 @@ async function refuseWithoutItsBills(register: RegisterSession): Promise<void> {
   if (arrival === 'cutOff' && !wasOpenedOnThisDevice(register)) {
     throw new Refusal('The bills of this register are not on this device yet. Close it where it was opened.')
   }
-  // They come right behind the accounts. A new device without them would book its takings nowhere.
+  // They come right behind the accounts. Without them the takings would be booked nowhere.
   const methods = await readShopRows('pos_v3_payment_methods', await getCurrentUserContext())
   if (arrival === 'cutOff' && methods.length === 0) {
     throw new Refusal(
-      'This new device does not have the accounts of the shop yet. Keep it online for a moment, then close the register.',
+      'This device does not have the accounts of this branch yet. Keep it online for a moment, then close the register.',
     )
   }
 }

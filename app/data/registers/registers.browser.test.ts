@@ -148,7 +148,7 @@ test('a drawer is closed with all that was paid into it, or not yet', async () =
   const elsewhere = { ...register, opened_device_id: 'another' }
   await expect(closeRegister({ register: elsewhere, countedCash: 15 })).rejects.toThrow('not on this device')
   // A new device, which does not know the shop's accounts yet.
-  await expect(closeRegister({ register, countedCash: 15 })).rejects.toThrow('accounts of the shop')
+  await expect(closeRegister({ register, countedCash: 15 })).rejects.toThrow('accounts of this branch')
   await fill({ tables: [row('pos_v3_payment_methods', 3, { method_code: 'cash' })] })
   const closed = await closeRegister({ register, countedCash: 15 })
   expect(closed.register).toMatchObject({ sales_count: 1, difference: 0 })
