@@ -8,6 +8,7 @@ import { registerKeyOf } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { wasOpenedOnThisDevice } from '../../foundation/device'
+import { serverIdOf } from '../../storage/database/records'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { readShopRows } from '../records/shopRows'
 import { flushPendingSales } from '../sales/pending/flush'
@@ -115,7 +116,7 @@ async function refuseWithoutItsBills(register: RegisterSession): Promise<void> {
   }
   // They come right behind the accounts. Without them the takings would be booked nowhere.
   const methods = await readShopRows('pos_v3_payment_methods', await getCurrentUserContext())
-  if (arrival === 'cutOff' && methods.length === 0) {
+  if (arrival === 'cutOff' && !methods.some(serverIdOf)) {
     throw new Refusal(
       'This device does not have the accounts of this branch yet. Keep it online for a moment, then close the register.',
     )

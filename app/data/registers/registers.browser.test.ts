@@ -147,7 +147,9 @@ test('a drawer is closed with all that was paid into it, or not yet', async () =
   setArrivalSource(async () => 'cutOff')
   const elsewhere = { ...register, opened_device_id: 'another' }
   await expect(closeRegister({ register: elsewhere, countedCash: 15 })).rejects.toThrow('not on this device')
-  // A new device, which does not know the shop's accounts yet.
+  // A new device, which does not know the shop's accounts yet. A method that was made here says nothing of them.
+  const made = { pk: 'pos_v3_payment_methods:local:qr', server_id: null, id: null, method_code: 'qr' }
+  await fill({ tables: [row('pos_v3_payment_methods', 0, made)] })
   await expect(closeRegister({ register, countedCash: 15 })).rejects.toThrow('accounts of this branch')
   await fill({ tables: [row('pos_v3_payment_methods', 3, { method_code: 'cash' })] })
   const closed = await closeRegister({ register, countedCash: 15 })
