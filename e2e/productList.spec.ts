@@ -56,7 +56,8 @@ test('products are found, filtered and stocked by scanning; the list stays as it
         continue
       }
       await expect(page.getByRole('dialog').getByRole('button', { name: 'Add Stock' })).toBeVisible()
-      await page.keyboard.type(`${quantity}\n`)
+      // As quick as a scanner, "3" would be the code of another product.
+      await page.keyboard.type(`${quantity}\n`, { delay: 80 })
       await expect(page.getByRole('dialog')).toBeHidden()
     }
     // Typed by name, since the label is torn off.
