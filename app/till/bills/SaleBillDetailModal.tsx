@@ -8,6 +8,7 @@ import type { LayerData } from '../screen/layerNames'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { generateAndPrintExchangeToken } from '../tokens/makeToken'
+import { isOfOtherBranch } from './openBills'
 import { canRecall, handleRecallToCart } from './recall'
 
 /** A bill that was paid, opened at the till. */
@@ -15,7 +16,7 @@ export function SaleBillDetailModal({ till, data }: { till: Till; data: LayerDat
   const { bill, startInSelectMode, selection } = data
   const { isBusy, run } = useTask()
   // Over the gate's dialog it is only looked at.
-  const mayChange = useStore(till, () => isGateOpen(till))
+  const mayChange = useStore(till, () => isGateOpen(till)) && !isOfOtherBranch(till, bill)
   const recall = mayChange && canRecall(bill) && (
     <Button
       variant="quiet"

@@ -1,3 +1,4 @@
+import { createElement } from 'react'
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { splitPaymentAmount } from '../../../common/sale/classification'
@@ -18,6 +19,7 @@ import { bulkUpsert } from '../../storage/database/bulk'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { deleteByPk } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
 import { computeBillTotals, putOnTop } from '../cart/bill'
 import { type CartLine, lineAtDiscount, lineAtQuantity } from '../cart/line'
 import { buildQuickItemLine, productLine } from '../cart/newLines'
@@ -32,6 +34,7 @@ import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
 import { followBillHandOver } from './followBillHandOver'
 import { openBillByCode } from './openBills'
 import { handleRecallToCart } from './recall'
+import { SaleBillDetailModal } from './SaleBillDetailModal'
 import { savedBillMatchesQuery } from './savedBills'
 
 const soap = productRow(1, { product_name: 'Soap', selling_price: 100, stock: 10 })
@@ -496,6 +499,26 @@ test.each([
   })
   expect(await openBillByCode(till, '#OLD')).toBe(true)
   expect(await readReturnableBill({ id: 44 })).toMatchObject({ lines: [{ line: { id: 50 }, returned: 0 }] })
+})
+
+test.each([
+  [shop.branch_id, 'Bill found', true],
+  [99, 'another branch', false],
+])('a bill that only the server has, of branch %s: "%s"', async (branch_id, news, mayComeBack) => {
+  const till = tillWith()
+  till.setState({ register: { isOpen: false, session: null } })
+  await authService.signIn({ token: newToken(), user: person({ id: 7, ...shop }) })
+  const server = fakeServer()
+  const sale = { id: 44, ...shop, branch_id, sale_number: 'FAR', total_amount: 200 }
+  server.routes['public/bills/FAR'] = () => ({ body: { sale, items: [] } })
+  server.routes['sync/records'] = () => ({ body: { rows: [] } })
+  expect(await openBillByCode(till, '#FAR')).toBe(true)
+  expect(toast).toMatch(news)
+  const [layer] = till.getState().layers
+  if (layer?.name === 'billDetails') show(createElement(SaleBillDetailModal, { till, data: layer.data }))
+  await expect.element(page.getByRole('button', { name: 'Print', exact: true })).toBeVisible()
+  for (const name of ['Refund', 'Exchange', 'Recall'])
+    expect(page.getByRole('button', { name }).elements()).toHaveLength(mayComeBack ? 1 : 0)
 })
 
 test('a slow answer opens no bill over the one that was asked for since, nor over a count', async () => {

@@ -38,13 +38,19 @@ export async function openBillByCode(till: Till, code: string): Promise<boolean>
     return true
   }
   openLayer(till, 'billDetails', { bill, startInSelectMode: true })
-  showTillToast(`Bill found${bill._loadedFromServerOnly ? ' (server)' : ''}: ${number}`)
+  if (isOfOtherBranch(till, bill))
+    showTillToast(`Bill ${number} is another branch’s. Only there can it be refunded or edited.`, 6000)
+  else showTillToast(`Bill found${bill._loadedFromServerOnly ? ' (server)' : ''}: ${number}`)
   return true
 }
 
+/** Only to look at: this branch has neither its goods nor its money. */
+export const isOfOtherBranch = (till: Till, bill: SaleWithItems) =>
+  Boolean(bill._loadedFromServerOnly) && !belongsToScope(bill, till.scope)
+
 /** With a new device's history still on its way, an old bill can be taken back or edited only once it is here. */
 async function bringHere(till: Till, bill: SaleWithItems): Promise<SaleWithItems | null> {
-  if (!bill._loadedFromServerOnly || !belongsToScope(bill, till.scope)) return null
+  if (!bill._loadedFromServerOnly || isOfOtherBranch(till, bill)) return null
   const { id, business_id } = bill
   await fetchRecords('sales', [{ pk: '', server_id: Number(id), business_id: Number(business_id) }])
   return getSaleByNumber(bill.sale_number)
