@@ -42,6 +42,16 @@ test('of products with one name, those in stock come first', async () => {
   await comes(() => expect(names('milk')).toEqual(['milk', 'Milk']))
 })
 
+test('what is called just so comes first, also behind many that only contain the word', async () => {
+  const powders = Array.from({ length: 60 }, (_, index) =>
+    productRow(100 + index, { product_name: `Item ${index} milk powder`, item_code: `P${index}` }),
+  )
+  await storeProducts(...powders, productRow(200, { product_name: 'Milk', item_code: 'M' }))
+  await comes(() => expect(catalogue.all().length).toBe(66))
+  expect(names('milk ')).toHaveLength(50)
+  expect(names('milk ')[0]).toBe('Milk')
+})
+
 test('a changed product is found by its new code alone, and a new stock is heard', async () => {
   const version = catalogue.version()
   const change = async (fields: object) => {

@@ -23,8 +23,9 @@ function rank(product: Product, query: string): number {
   const itemCode = normalizeLookupKey(product.item_code)
   if (barcode === query) return 0
   if (itemCode === query) return 1
-  if (barcode.startsWith(query)) return 2
-  return itemCode.startsWith(query) ? 3 : 4
+  if (normalizeLookupKey(product.product_name) === query) return 2
+  if (barcode.startsWith(query)) return 3
+  return itemCode.startsWith(query) ? 4 : 5
 }
 
 /** "@" and "&" begin the names of customers and employees. */
@@ -33,10 +34,11 @@ export function searchProducts(index: ProductIndex, typed: string): readonly Pro
   if (!query || /^[@&]/.test(query)) return NONE
   const exact = [...(index.barcodes.get(query) ?? []), ...(index.itemCodes.get(query) ?? [])]
   const found = new Set(exact)
+  // Behind many that only contain the word may stand the one that is called so.
+  const wholeName = `\n${query}\n`
   for (const [row, text] of textsOf(index.rows).entries()) {
-    if (found.size >= MOST_RESULTS) break
     const product = index.rows[row]
-    if (product && text.includes(query)) found.add(product)
+    if (product && text.includes(found.size < MOST_RESULTS ? query : wholeName)) found.add(product)
   }
   if (found.size === 0) return NONE
   return [...found]
