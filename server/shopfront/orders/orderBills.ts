@@ -184,16 +184,22 @@ export async function voidOrderBills(records: RecordWriter, order: OrderRow, by:
     if (sale.deleted_at) continue
     const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
     const lines = await linesOfSale(records, business_id, sale.id)
+    const isExchanged = lines.some(isExchangedLine)
+    const sold = [...soldPerProduct(lines)].filter(([id]) => isServerId(id))
+    // A till has taken back all goods, and paid for them.
+    if (returns.length > 0 && sold.length === 0 && !isExchanged) continue
     // A token waits as long as nobody has paid for the order.
-    if (returns.length > 0 || sale.is_refund || lines.some(isExchangedLine))
-      throw new Refusal(409, `Bill ${sale.sale_number} has refunds, so this order cannot be cancelled.`)
+    if (returns.length > 0 || sale.is_refund || isExchanged)
+      throw new Refusal(
+        409,
+        `Bill ${sale.sale_number} has refunds. This order can be cancelled once all of its goods are refunded.`,
+      )
     const method = await paidAtTill(records, sale)
     if (method)
       throw new Refusal(
         409,
         `Bill ${sale.sale_number} was paid ${method === 'cash' ? 'in' : 'by'} ${methodName(method).toLowerCase()} at a till. Refund it there.`,
       )
-    const sold = [...soldPerProduct(lines)].filter(([id]) => isServerId(id))
     await moveStocks(
       records,
       sold.map(([id, quantity]) => ({

@@ -177,14 +177,32 @@ test.each([
 ])(
   'an order that was paid by %s at a till is not cancelled: it has to be refunded there',
   async (payment_method, way) => {
-    const { ask, soap, move, stored, push } = await shopWithSoap()
-    await ask('/orders', orderOf(soap, 1))
+    const { ask, soap, move, stored, stockOf, push } = await shopWithSoap()
+    await ask('/orders', orderOf(soap, 2))
     await move('confirmed')
     const [bill] = await stored('sales')
     const data = { payment_method, is_edited_sale: true }
     await push([{ entity: 'sales', action: 'update', entity_id: bill?.id, data }])
     expect((await move('cancelled')).body.detail).toContain(`was paid ${way} at a till`)
-    expect(await stored('sales')).toHaveLength(1)
+
+    const line = (await stored('sale_items')).find(({ product_id }) => product_id === soap)
+    const refundOne = (local_id: string) =>
+      push([
+        { entity: 'refund', action: 'create', local_id, data: { sale_id: bill?.id, amount: 150 } },
+        {
+          entity: 'refund_item',
+          action: 'create',
+          local_id: `${local_id}-item-0`,
+          data: { local_refund_id: local_id, sale_item_id: line?.id, product_id: soap, quantity: 1 },
+        },
+      ])
+    await refundOne('first')
+    expect((await move('cancelled')).body.detail).toContain('has refunds')
+    await refundOne('second')
+    const stock = await stockOf(soap)
+    expect((await move('cancelled')).status).toBe(200)
+    // Its charges stay sold, and nothing comes back twice.
+    expect([(await stored('sales')).length, await stockOf(soap)]).toEqual([1, stock])
   },
 )
 
