@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
+import { formatRupees, readCents } from '../../../common/money'
 import { takesStickers } from '../../../common/products/stickers'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { firstOf, type Queries } from '../../database/database'
@@ -96,20 +97,26 @@ export async function rememberChanges(
   )
 }
 
-/** The fields that another device has changed here after staff made this change, each to something else. */
-export function conflictingFields(
-  { edits }: History,
-  record: ShopRecord,
-  { madeAt, fields, kind }: Change,
-  by: string | null,
-): string[] {
-  if (madeAt === null || WITHOUT_CONFLICTS.includes(kind)) return []
+/** Whether another device has changed a field since staff made this change. */
+function newerEdits({ edits }: History, { madeAt }: Change, by: string | null) {
   const now = new Date().toISOString()
-  const isNewer = (name: string) => {
+  return (name: string) => {
     const edit = edits[name]
     // Of a time to come nobody knows when it was: the server's clock ran ahead.
-    return edit !== undefined && edit.by !== by && edit.at > madeAt && edit.at <= now
+    return madeAt !== null && edit !== undefined && edit.by !== by && edit.at > madeAt && edit.at <= now
   }
+}
+
+/** The fields that another device has changed here after staff made this change, each to something else. */
+export function conflictingFields(
+  history: History,
+  record: ShopRecord,
+  change: Change,
+  by: string | null,
+): string[] {
+  const { fields, kind } = change
+  if (WITHOUT_CONFLICTS.includes(kind)) return []
+  const isNewer = newerEdits(history, change, by)
   // A device can print what another one ordered before the order is here. Only a later print has printed the same.
   const ofPrint = kind === 'products' && takesStickers(fields) ? STICKERS : []
   return Object.keys(fields).filter(name =>
@@ -117,6 +124,14 @@ export function conflictingFields(
       ? isNewer('barcode_last_print_count')
       : isNewer(name) && !isDeepStrictEqual(record[name], fields[name]),
   )
+}
+
+/** In the ledger the last sum to arrive counts. Whoever corrected an older one hears what he has replaced. */
+export function replacedSum(history: History, record: ShopRecord, change: Change, by: string | null) {
+  const [stored, sent] = [record, change.fields].map(({ amount }) => readCents(amount))
+  const isReplaced = 'amount' in change.fields && stored !== sent && newerEdits(history, change, by)('amount')
+  if (change.kind !== 'transactions' || !isReplaced) return undefined
+  return `Another device had changed an entry of the ledger to ${formatRupees(record.amount)} meanwhile. Yours, ${formatRupees(change.fields.amount)}, stands now: please check it under Accounts.`
 }
 
 export const pick = (source: Fields, names: string[]): Fields =>

@@ -282,6 +282,22 @@ test('an edit made offline does not undo what another device changed since', asy
   expect(await stored('products')).toMatchObject([{ selling_price: 170, brand: 'Sun' }])
 })
 
+test('whoever corrects a sum of the ledger that another device has corrected since is told', async () => {
+  const { push, stored } = await pushingShop()
+  const local_id = unique('entry')
+  const entry = { type: 'Expense', date: '2026-01-02', status: 'Pending', amount: 3000, from_account_id: 1 }
+  await push([{ entity: 'transaction', action: 'create', local_id, data: entry }])
+  const edit = (data: object, minutesAgo: number): Sent => {
+    const client_timestamp = new Date(Date.now() - minutesAgo * 60_000).toISOString()
+    return { entity: 'transaction', action: 'update', local_id, client_timestamp, data: { ...data } }
+  }
+  expect((await push([edit({ amount: 3300 }, 0)], { device: 'office' })).conflicts).toEqual([])
+  expect((await push([edit({ notes: 'Paid' }, 9)], { device: 'till' })).conflicts).toEqual([])
+  const { conflicts } = await push([edit({ amount: 3600 }, 8)], { device: 'till' })
+  expect(conflicts).toMatchObject([{ message: expect.stringMatching(/3,300 .* 3,600/) }])
+  expect(await stored('transactions')).toMatchObject([{ amount: 3600, notes: 'Paid' }])
+})
+
 test.each([-3, 5])('a clock that is %i hours off decides nothing', async hours => {
   const { push, addProduct, stored } = await pushingShop()
   const entity_id = await addProduct()

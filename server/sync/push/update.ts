@@ -12,7 +12,7 @@ import { awaitReferences, findByLocalIds, resolveReferences } from '../../record
 import { findRecord } from '../../records/read'
 import type { Change } from './changes'
 import { createRecords } from './create'
-import { conflictingFields, keyOf, pick, readHistory, rememberChange } from './fieldEdits'
+import { conflictingFields, keyOf, pick, readHistory, rememberChange, replacedSum } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
 import { requireBranch, requireWriter, type Work } from './work'
 
@@ -25,7 +25,10 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const change = { ...sent, fields: keptInDrawer(kind, record, editedFields(sent, records.time)) }
   requireBranch(work, record, kind)
 
-  const message = await EFFECTS[kind]?.clashOf?.(record, change.fields, records)
+  const history = await readHistory(records, record)
+  const message =
+    (await EFFECTS[kind]?.clashOf?.(record, change.fields, records)) ??
+    replacedSum(history, record, change, deviceId)
   const conflictIn = (names: string[]) => ({
     stored: pick(record, names),
     wanted: pick(change.fields, names),
@@ -37,7 +40,6 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
     ...(message && { conflict: conflictIn(Object.keys(change.fields)) }),
   })
   const key = keyOf(sent)
-  const history = await readHistory(records, record)
   if (sent.madeAt && history.applied.includes(key)) return [done]
   if (record.deleted_at && change.fields.deleted_at) return [done]
   requireWriter(work, change, record)
