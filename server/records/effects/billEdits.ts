@@ -22,6 +22,7 @@ import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
 import { findPersonName } from './firstSum'
 import { shelfPriceOf } from './formerPrice'
+import { forgetReplacedEdit } from './replacedEdit'
 import { editedAndReturned, OF_SALE, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paidBack, paymentsOf, productsOf } from './sales'
 import { noteUnpaid } from './unpaid'
@@ -49,6 +50,7 @@ export async function changeSale(
     ...(await formerBill(records, sale, { ...others, items, original_bill_data }, personId)),
   }
   const bill = { ...sale, ...fields }
+  if (isEditedTwice(sale, changes)) await forgetReplacedEdit(records, sale, personId)
   await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
     const taken_off = await replaceLines(records, bill, items, moved_stock)
@@ -179,20 +181,24 @@ function asObject(value: unknown): Fields | undefined {
 const livingLines = async (records: RecordWriter, sale: ShopRecord) =>
   (await partsOf(records, 'sale_items', sale)).filter(line => !line.deleted_at)
 
+function isEditedTwice(sale: ShopRecord, changes: Fields): boolean {
+  const [first, second] = [sale, changes].map(
+    ({ original_bill_data }) => Object(original_bill_data).edited_at,
+  )
+  return Boolean(first && second && first !== second)
+}
+
 /** Tills offer no edit of a bill that was edited or refunded: one that arrives was made without knowing of that. */
 export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: RecordWriter) {
   if (sale.deleted_at && !changes.deleted_at && 'payment_method' in changes)
     return `Bill ${sale.sale_number} was cancelled or deleted meanwhile, and stays so. If a till has taken money for it, take that out as a cash-out there, and pay it back or sell the goods again.`
-  const [first, second] = [sale, changes].map(
-    ({ original_bill_data }) => Object(original_bill_data).edited_at,
-  )
   if (Array.isArray(changes.items)) {
     const kept = new Set(linesOf(sale, changes.items).map(line => line.local_id))
     const replaced = (await partsOf(records, 'sale_items', sale)).filter(line => !kept.has(line.local_id))
     const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
     if (returns.some(returnCounter(replaced).isNamed)) return editedAndReturned(sale)
   }
-  if (!first || !second || first === second) return undefined
+  if (!isEditedTwice(sale, changes)) return undefined
   return `Bill ${sale.sale_number} was edited at two tills. The last edit stands: please check the bill and its payment.`
 }
 
