@@ -1,6 +1,7 @@
 import { readCents, toCents, toRupees } from '../money'
 import { methodName, paidAtRegister, paymentRows, readRows } from '../receipt/payments'
 import { isRefundReceipt, splitPaymentAmount } from '../sale/classification'
+import { isCharge, isQuickItem } from '../sale/lineKinds'
 import type { StoredSale, StoredSaleLine } from '../sale/records'
 import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
@@ -29,9 +30,9 @@ function totalOf(line: StoredSaleLine): number {
 }
 
 function describeLine(line: StoredSaleLine): (string | false)[] {
-  const [code, variant, warranty] = [line.item_code, line.variant_name, line.warranty].map(one =>
-    firstText(one),
-  )
+  // What is no product bears a mark of the till's own there.
+  const itemCode = isCharge(line) || isQuickItem(line) ? null : line.item_code
+  const [code, variant, warranty] = [itemCode, line.variant_name, line.warranty].map(one => firstText(one))
   const discount = readCents(line.discount_amount)
   return [
     `• ${firstText(line.product_name, 'Item')}${code ? ` (${code})` : ''}`,

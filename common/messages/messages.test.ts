@@ -11,7 +11,10 @@ test('a bill as a text; the SMS leaves out what is zero, and every sign that wou
     total_amount: 1200.5,
     paid_amount: 1200.5,
     payment_method: '{"cash":0,"card":1200.5}',
-    items: [{ product_name: 'Rice', item_code: '7', quantity: 2, unit_price: 650.25, discount_amount: 100 }],
+    items: [
+      { product_name: 'Rice', item_code: '7', quantity: 2, unit_price: 650.25, discount_amount: 100 },
+      { product_name: 'Packing', item_code: 'CHARGE', quantity: 1, unit_price: 0 },
+    ],
   }
   const options = { link: 'https://shop.example/b/A1B2C3', timeZone: 'Asia/Colombo' }
   expect(buildFullWhatsAppBillMessage(bill, options)).toContain('Tax: Rs. 0\n*Total: Rs. 1,200.50*')
@@ -24,6 +27,8 @@ Items
 - Rice (7)
   Qty 2 x Rs. 650.25  =  Rs. 1,200.50
   Discount: -Rs. 100
+- Packing
+  Qty 1 x Rs. 0  =  Rs. 0
 
 Subtotal: Rs. 1,200.50
 Total: Rs. 1,200.50

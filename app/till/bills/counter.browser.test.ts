@@ -521,7 +521,7 @@ test.each([
     expect(page.getByRole('button', { name }).elements()).toHaveLength(mayComeBack ? 1 : 0)
 })
 
-test('a slow answer opens no bill over the one that was asked for since, nor over a count', async () => {
+test('a slow answer opens no bill over the one that was asked for since, nor over the next sale or a count', async () => {
   const till = tillWith()
   await bulkUpsert('tables', [row('sales', 45, { sale_number: 'HERE', total_amount: 200 })])
   await authService.signIn({ token: newToken(), user: person({ id: 7, ...shop }) })
@@ -534,6 +534,7 @@ test('a slow answer opens no bill over the one that was asked for since, nor ove
   const shown = () => till.getState().layers.map(({ name, data }) => [name, Object(data).bill?.sale_number])
   for (const open of [
     () => openBillByCode(till, '#HERE'),
+    async () => changeBill(till, bill => putOnTop(bill, soaps(1))),
     async () => openLayer(till, 'cashRegister', { mode: 'close' }),
   ]) {
     const slow = openBillByCode(till, '#OLD')

@@ -150,7 +150,7 @@ function ProfitCard(props: MetricsProps) {
   return (
     <MetricCard
       title={shows.gross ? 'Gross profit' : 'Net profit'}
-      aside={<TrendBadge percent={shows.net ? report.netProfitTrendPct : report.grossProfitTrendPct} />}
+      aside={<TrendBadge percent={shows.gross ? report.grossProfitTrendPct : report.netProfitTrendPct} />}
       onOpen={() => open({ view: shows.gross ? 'grossProfit' : 'expenses' })}
     >
       <div className={HEADLINE}>
