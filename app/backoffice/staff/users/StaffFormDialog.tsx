@@ -30,6 +30,7 @@ const TAKEN = {
 }
 const SHARED =
   'Shared from another business. Set role to Admin so they can enable push notifications on this shop.'
+const PIN_STAYS = 'A PIN for the till works until the employee is set to "Inactive" under Employees.'
 const WAY_BACK = 'To bring them back, share the branch with them in Business & Branch Settings.'
 
 interface StaffFormDialogProps {
@@ -77,7 +78,7 @@ export function StaffFormDialog({ actor, member, onCreated, onClose }: StaffForm
 
   async function deactivate(leaver: StaffMember) {
     const title = 'Are you sure you want to deactivate this staff member?'
-    const text = `${staffName(leaver)} is signed out and leaves this list. ${WAY_BACK}`
+    const text = `${staffName(leaver)} is signed out and leaves this list. ${PIN_STAYS} ${WAY_BACK}`
     if (!(await confirmDialog({ title, text, confirm: 'Deactivate', danger: true }))) return
     const work = async () =>
       awaitAnswer(await deactivateStaffMember(leaver.business_user_id), 'Staff member deactivated')
