@@ -74,6 +74,42 @@ test('two tills at one drawer: the server expects what both of them left in it',
   expect(summarizeRegister({ ...drawer }, { sales }).expectedBalance).toBe(524.7)
 })
 
+const at = (hour: string) => `2026-03-01T${hour}:00.000Z`
+
+test.each([
+  ['given back', -150, at('06:00')],
+  ['collected', 50, at('06:00')],
+  ['given back', -150, at('09:00')],
+])(
+  'the drawer of a bill expects what was %s for an edit that another till has replaced: %i, edited at %s',
+  async (_, rupees, editedAt) => {
+    const { push, update, register, addProduct } = await openDrawer()
+    const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
+    const bill = sale(await addProduct(), 3, { ...paid, created_at: at('05:00') })
+    await push([bill])
+    const edit = (more: number, edited_at: string): Sent => ({
+      ...{ entity: 'sales', action: 'update', local_id: bill.local_id, client_timestamp: edited_at },
+      data: { total_amount: 450 + more, payment_method: 'cash', original_bill_data: { edited_at } },
+    })
+    await push([edit(rupees, at('07:00'))], { device: 'a' })
+    const closing = { closing_cash: 550 + rupees, total_sales_count: 1 }
+    await update('a', { status: 'closed', closed_at: at('08:00'), ...closing })
+    expect(await register()).toMatchObject({ difference: 0 })
+
+    // The other till has taken 20 more into a drawer of its own.
+    const moved = { ...out('b', 20), reason: `Edited bill #${bill.data?.sale_number}`, created_at: editedAt }
+    for (const _time of [1, 2]) {
+      await update('b', { cash_outs: [moved] })
+      await push([edit(20, editedAt)], { device: 'b' })
+      expect(await register()).toMatchObject({
+        closing_cash: 550 + rupees,
+        difference: 0,
+        cash_after_close: 0,
+      })
+    }
+  },
+)
+
 test('cash that names no drawer lies in that of whoever took it: the one of its time, or else the open one', async () => {
   const { server, businessId, branchId, owner, push, stored } = await openDrawer()
   const by = await hire(server, businessId, branchId, 'cashier')

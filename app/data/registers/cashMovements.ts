@@ -15,7 +15,7 @@ import { recordReferencesRegister, wasSoldAtRegister } from '../../../common/reg
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
 import { paidBackBy, sharesOf } from '../../../common/sale/returnValue'
-import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
+import { readStoredList } from '../../../common/text/storedJson'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
@@ -159,13 +159,8 @@ export async function moveMoneyOfEdit(
   )
   if (payer === seller) return
   const reason = reasonOfEdit(before.sale_number)
-  // By its time the server finds it again, should another till's edit replace this one.
-  const { edited_at } = Object(readStoredJson(after.original_bill_data))
-  const moveFor = async (drawer: StoredRegister | undefined, method: string, cents: number) => {
-    const movement = newMovement({ amount: 0, reason }, context.user_id)
-    const created_at = edited_at ?? movement.created_at
-    if (drawer) await moveMoney(tx, drawer, [method, cents], { ...movement, created_at })
-  }
+  const moveFor = async (drawer: StoredRegister | undefined, method: string, cents: number) =>
+    drawer && moveMoney(tx, drawer, [method, cents], newMovement({ amount: 0, reason }, context.user_id))
   for (const [method, cents] of taken) {
     await moveFor(payer, method, cents)
     await moveFor(seller, method, -cents)

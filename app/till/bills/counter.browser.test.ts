@@ -29,7 +29,7 @@ import { confirmHoldBill, retrieveHeldBill } from '../held/holding'
 import { payBill } from '../payment/payBill'
 import { salePorts } from '../payment/salePorts'
 import { closeLayer, openLayer } from '../screen/openLayers'
-import { changeBill, createTillStore, type Till } from '../screen/tillStore'
+import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
 import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
 import { followBillHandOver } from './followBillHandOver'
 import { openBillByCode } from './openBills'
@@ -534,6 +534,7 @@ test('a slow answer opens no bill over the one that was asked for since, nor ove
   const shown = () => till.getState().layers.map(({ name, data }) => [name, Object(data).bill?.sale_number])
   for (const open of [
     () => openBillByCode(till, '#HERE'),
+    async () => setSearchText(till, 'soa'),
     async () => changeBill(till, bill => putOnTop(bill, soaps(1))),
     async () => openLayer(till, 'cashRegister', { mode: 'close' }),
   ]) {

@@ -24,7 +24,7 @@ const lastAsked = new WeakMap<Till, object>()
 export async function openBillByCode(till: Till, code: string): Promise<boolean> {
   const number = extractBillIdFromInput(code)
   if (!number) return false
-  const [asked, before, { bill: cart }] = [{}, topLayer(till), till.getState()]
+  const [asked, before, { bill: cart, entry }] = [{}, topLayer(till), till.getState()]
   lastAsked.set(till, asked)
   // A token's number looks the same, and must not wait for a server that may not answer.
   const token = code.startsWith('#') ? await getExchangeTokenByTokenNumber(number) : null
@@ -33,7 +33,9 @@ export async function openBillByCode(till: Till, code: string): Promise<boolean>
   if (!found) return false
   const bill = (await bringHere(till, found)) ?? found
   const top = topLayer(till)
-  const hasGoneOn = lastAsked.get(till) !== asked || till.getState().bill !== cart
+  const now = till.getState()
+  const isTyping = now.entry.searchText !== '' && now.entry.searchText !== entry.searchText
+  const hasGoneOn = lastAsked.get(till) !== asked || now.bill !== cart || isTyping
   if (hasGoneOn || (top && top !== before)) {
     showTillToast(`Bill #${number} was found. Enter it again to open it.`)
     return true

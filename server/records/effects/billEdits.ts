@@ -22,7 +22,7 @@ import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
 import { findPersonName } from './firstSum'
 import { shelfPriceOf } from './formerPrice'
-import { forgetReplacedEdit } from './replacedEdit'
+import { keepMoneyOfReplacedEdit } from './replacedEdit'
 import { editedAndReturned, OF_SALE, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paidBack, paymentsOf, productsOf } from './sales'
 import { noteUnpaid } from './unpaid'
@@ -50,7 +50,9 @@ export async function changeSale(
     ...(await formerBill(records, sale, { ...others, items, original_bill_data }, personId)),
   }
   const bill = { ...sale, ...fields }
-  if (isEditedTwice(sale, changes)) await forgetReplacedEdit(records, sale, personId)
+  // After the bill, which it is held against.
+  if (isEditedTwice(sale, changes))
+    records.postpone(later => keepMoneyOfReplacedEdit(later, sale, personId), [sale.id])
   await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
     const taken_off = await replaceLines(records, bill, items, moved_stock)

@@ -1,39 +1,50 @@
-import type { CashEntry } from '../../../common/records/fields/registers'
+import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { mergeCashEntries, readCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
+import { mergeCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
 import { extractRegisterNumber } from '../../../common/register/registers'
+import { splitPaymentAmount } from '../../../common/sale/classification'
 import type { RecordWriter } from '../write'
 import { isClosed } from './closeFigures'
+import type { Fields } from './effects'
 import { findAlike } from './find'
 import { expectLateMovements } from './lateCash'
 import { lateMarks } from './registers'
 
+const cashOf = ({ payment_method, total_amount }: Fields) =>
+  readCents(splitPaymentAmount(payment_method, total_amount).cash)
+
 /**
- * Of two edits of one bill the last one stands. What another drawer took or gave back for the first one is no part of the
- * bill any more, and the drawer that sold it must not be found short of it.
+ * Of two edits of one bill the last one stands, and each was made from what was sold first. What was taken or given back
+ * for the other one is on no bill any more: the drawer that sold it says so, or it would be found short of it.
  */
-export async function forgetReplacedEdit(
+export async function keepMoneyOfReplacedEdit(
   records: RecordWriter,
   sale: ShopRecord,
   personId: number,
 ): Promise<void> {
+  const sold = Object(sale.original_bill_data)
+  const cents = cashOf(sale) - cashOf(sold)
+  // Another method for the same total corrects how it was paid, and moves no money.
+  if (cents === 0 || readCents(sale.total_amount) === readCents(sold.total_amount)) return
   const register_number = extractRegisterNumber(sale)
   const [drawer] = register_number
     ? await findAlike(records, 'cash_registers', sale, { register_number })
     : []
   if (!drawer) return
-  const { edited_at } = Object(sale.original_bill_data)
-  const late = isClosed(drawer) && lateMarks(records, drawer, personId)
-  const reversed = (list: unknown) =>
-    readCashEntries(list)
-      .filter(entry => entry.reason === reasonOfEdit(sale.sale_number) && entry.created_at === edited_at)
-      .map((entry): CashEntry => ({ ...entry, ...late, local_id: `${entry.local_id}-replaced` }))
-  const { cash_ins, cash_outs } = drawer
-  const [ins, outs] = [reversed(cash_outs), reversed(cash_ins)]
-  if (ins.length + outs.length === 0) return
+  const { edited_at, edit_made_at = edited_at } = sold
+  const entry = {
+    local_id: `${sale.local_id ?? sale.id}-${edited_at}`,
+    amount: toRupees(Math.abs(cents)),
+    method: 'cash',
+    reason: `${reasonOfEdit(sale.sale_number)} at two tills`,
+    created_by: personId,
+    created_at: edited_at,
+    made_at: edit_made_at,
+    ...(isClosed(drawer) && lateMarks(records, drawer, personId)),
+  }
+  const list = cents > 0 ? 'cash_ins' : 'cash_outs'
   const changed = await records.update('cash_registers', drawer, {
-    cash_ins: mergeCashEntries(cash_ins, ins),
-    cash_outs: mergeCashEntries(cash_outs, outs),
+    [list]: mergeCashEntries(drawer[list], [entry]),
   })
   await expectLateMovements(records, drawer, changed)
 }

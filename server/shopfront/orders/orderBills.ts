@@ -192,7 +192,7 @@ export async function voidOrderBills(records: RecordWriter, order: OrderRow, by:
     if (returns.length > 0 || sale.is_refund || isExchanged)
       throw new Refusal(
         409,
-        `Bill ${sale.sale_number} has refunds. This order can be cancelled once all of its goods are refunded.`,
+        `Bill ${sale.sale_number} has refunds. This order can be cancelled only once all of its goods are refunded, and none exchanged.`,
       )
     const method = await paidAtTill(records, sale)
     if (method)

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { Kind } from '../../../common/records/kinds'
-import { movedCents } from '../../../common/register/registerCash'
 import { hire } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { bringing, pushingShop, type Sent, sale } from './testing'
@@ -42,37 +41,6 @@ test('of two edits of one bill the stock follows the one that stands, and its ti
   expect(conflicts[0]?.message).toContain('edited at two tills')
   await push(second, { device: 'till-2' })
   expect([await stockOf(soap), await stockOf(tea)]).toEqual([8, 10])
-})
-
-test.each([
-  ['cash_ins', 150],
-  ['cash_outs', 99.5],
-])('the drawer that sold a bill does not answer for an edit that was replaced: %s', async (list, amount) => {
-  const { push, stored, addProduct } = await pushingShop()
-  const register: Sent = { entity: 'cash_register', action: 'create', local_id: 'drawer' }
-  const [sale_number, number] = [unique('bill'), { register_number: 'REG-1', cash_register_id: 'REG-1' }]
-  const bill = sale(await addProduct(), 3, { sale_number, ...number })
-  await push([{ ...register, data: { register_number: 'REG-1', opening_balance: 0 } }, bill])
-  const edit = (edited_at: string, total_amount: number): Sent => ({
-    entity: 'sales',
-    action: 'update',
-    local_id: bill.local_id,
-    data: { total_amount, payment_method: 'cash', original_bill_data: { edited_at } },
-  })
-  const [first, second] = ['2026-01-02T03:04:05.000Z', '2026-01-02T03:09:05.000Z'] as const
-  const entryOf = (created_at: string, local_id: string) => ({
-    ...{ local_id, created_at, amount, method: 'cash' },
-    reason: `Edited bill #${sale_number}`,
-  })
-  const tell = (entry: object): Sent => ({ ...register, action: 'update', data: { [list]: [entry] } })
-  const moved = async () => (await stored('cash_registers')).map(movedCents)
-  await push([tell(entryOf(first, 'first')), edit(first, 300)], { device: 'till-2' })
-  const [ofOne] = await moved()
-  expect(Math.abs(ofOne ?? 0)).toBe(amount * 100)
-
-  const later = [tell(entryOf(second, 'second')), edit(second, 600)]
-  for (const _ of 'twice') await push(later, { device: 'till-3' })
-  expect(await moved()).toEqual([ofOne])
 })
 
 test.each([
