@@ -77,21 +77,25 @@ test('two tills at one drawer: the server expects what both of them left in it',
 const at = (hour: string) => `2026-03-01T${hour}:00.000Z`
 
 test.each([
-  ['given back', -150, at('06:00')],
-  ['collected', 50, at('06:00')],
-  ['given back', -150, at('09:00')],
+  ['150 given back', { total_amount: 300 }, -150, at('06:00')],
+  ['50 collected', { total_amount: 500 }, 50, at('06:00')],
+  ['150 given back', { total_amount: 300 }, -150, at('09:00')],
+  ['"cash" put right', { payment_method: 'card' }, -450, at('06:00')],
 ])(
-  'the drawer of a bill expects what was %s for an edit that another till has replaced: %i, edited at %s',
-  async (_, rupees, editedAt) => {
+  'the drawer of a bill expects what lies there after %s, though another edit has replaced that: %j',
+  async (_, replaced, rupees, editedAt) => {
     const { push, update, register, addProduct } = await openDrawer()
     const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
     const bill = sale(await addProduct(), 3, { ...paid, created_at: at('05:00') })
     await push([bill])
-    const edit = (more: number, edited_at: string): Sent => ({
+    const edit = (changes: object, edited_at: string): Sent => ({
       ...{ entity: 'sales', action: 'update', local_id: bill.local_id, client_timestamp: edited_at },
-      data: { total_amount: 450 + more, payment_method: 'cash', original_bill_data: { edited_at } },
+      data: {
+        ...{ total_amount: 450, payment_method: 'cash', ...changes },
+        original_bill_data: { edited_at },
+      },
     })
-    await push([edit(rupees, at('07:00'))], { device: 'a' })
+    await push([edit(replaced, at('07:00'))], { device: 'a' })
     const closing = { closing_cash: 550 + rupees, total_sales_count: 1 }
     await update('a', { status: 'closed', closed_at: at('08:00'), ...closing })
     expect(await register()).toMatchObject({ difference: 0 })
@@ -100,12 +104,8 @@ test.each([
     const moved = { ...out('b', 20), reason: `Edited bill #${bill.data?.sale_number}`, created_at: editedAt }
     for (const _time of [1, 2]) {
       await update('b', { cash_outs: [moved] })
-      await push([edit(20, editedAt)], { device: 'b' })
-      expect(await register()).toMatchObject({
-        closing_cash: 550 + rupees,
-        difference: 0,
-        cash_after_close: 0,
-      })
+      await push([edit({ total_amount: 470 }, editedAt)], { device: 'b' })
+      expect(await register()).toMatchObject({ ...closing, difference: 0, cash_after_close: 0 })
     }
   },
 )
@@ -519,8 +519,9 @@ test('a correction that was made before the close counts also when it arrives af
   await edit('2026-03-01T11:00:00.000Z', 'card')
   const figures = { expected_balance: 100, difference: 0, total_card_sales: 300 }
   expect(await register()).toMatchObject(figures)
+  // Made at another till, which knew only what was sold: no cash has come for it.
   await edit('2026-03-01T13:00:00.000Z', 'cash')
-  expect(await register()).toMatchObject({ ...figures, cash_after_close: 300 })
+  expect(await register()).toMatchObject({ expected_balance: 100, difference: 0, cash_after_close: 0 })
 })
 
 test('nobody takes money out of a drawer by paying less than nothing, nor unseen by a bill that gives money for no goods', async () => {

@@ -17,30 +17,25 @@ const cashOf = ({ payment_method, total_amount }: Fields) =>
  * Of two edits of one bill the last one stands, and each was made from what was sold first. What was taken or given back
  * for the other one is on no bill any more: the drawer that sold it says so, or it would be found short of it.
  */
-export async function keepMoneyOfReplacedEdit(
-  records: RecordWriter,
-  sale: ShopRecord,
-  personId: number,
-): Promise<void> {
+export async function keepMoneyOfReplacedEdit(records: RecordWriter, sale: ShopRecord): Promise<void> {
   const sold = Object(sale.original_bill_data)
   const cents = cashOf(sale) - cashOf(sold)
-  // Another method for the same total corrects how it was paid, and moves no money.
-  if (cents === 0 || readCents(sale.total_amount) === readCents(sold.total_amount)) return
+  if (cents === 0) return
   const register_number = extractRegisterNumber(sale)
   const [drawer] = register_number
     ? await findAlike(records, 'cash_registers', sale, { register_number })
     : []
   if (!drawer) return
-  const { edited_at, edit_made_at = edited_at } = sold
+  const { edited_by, edited_at, edit_made_at = edited_at } = sold
   const entry = {
     local_id: `${sale.local_id ?? sale.id}-${edited_at}`,
     amount: toRupees(Math.abs(cents)),
     method: 'cash',
     reason: `${reasonOfEdit(sale.sale_number)} at two tills`,
-    created_by: personId,
+    created_by: edited_by,
     created_at: edited_at,
     made_at: edit_made_at,
-    ...(isClosed(drawer) && lateMarks(records, drawer, personId)),
+    ...(isClosed(drawer) && lateMarks(records, drawer, edited_by)),
   }
   const list = cents > 0 ? 'cash_ins' : 'cash_outs'
   const changed = await records.update('cash_registers', drawer, {
