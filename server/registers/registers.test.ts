@@ -77,13 +77,14 @@ test('two tills at one drawer: the server expects what both of them left in it',
 const at = (hour: string) => `2026-03-01T${hour}:00.000Z`
 
 test.each([
-  ['150 given back', { total_amount: 300 }, -150, at('06:00')],
-  ['50 collected', { total_amount: 500 }, 50, at('06:00')],
-  ['150 given back', { total_amount: 300 }, -150, at('09:00')],
-  ['"cash" put right', { payment_method: 'card' }, -450, at('06:00')],
+  ['150 given back', { total_amount: 300 }, -150, at('06:00'), { total_amount: 470 }],
+  ['50 collected', { total_amount: 500 }, 50, at('06:00'), { total_amount: 470 }],
+  ['150 given back', { total_amount: 300 }, -150, at('09:00'), { total_amount: 470 }],
+  ['"cash" put right', { payment_method: 'card' }, -450, at('06:00'), { total_amount: 470 }],
+  ['the same', { payment_method: 'card' }, -450, at('06:00'), { payment_method: 'card' }],
 ])(
   'the drawer of a bill expects what lies there after %s, though another edit has replaced that: %j',
-  async (_, replaced, rupees, editedAt) => {
+  async (_, replaced, rupees, editedAt, standing) => {
     const { push, update, register, addProduct } = await openDrawer()
     const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
     const bill = sale(await addProduct(), 3, { ...paid, created_at: at('05:00') })
@@ -100,11 +101,15 @@ test.each([
     await update('a', { status: 'closed', closed_at: at('08:00'), ...closing })
     expect(await register()).toMatchObject({ difference: 0 })
 
-    // The other till has taken 20 more into a drawer of its own.
-    const moved = { ...out('b', 20), reason: `Edited bill #${bill.data?.sale_number}`, created_at: editedAt }
+    // The other till has taken 20 more into a drawer of its own, or nothing.
+    const moved = {
+      ...out('b', 'total_amount' in standing ? 20 : 0),
+      reason: `Edited bill #${bill.data?.sale_number}`,
+      created_at: editedAt,
+    }
     for (const _time of [1, 2]) {
       await update('b', { cash_outs: [moved] })
-      await push([edit({ total_amount: 470 }, editedAt)], { device: 'b' })
+      await push([edit(standing, editedAt)], { device: 'b' })
       expect(await register()).toMatchObject({ ...closing, difference: 0, cash_after_close: 0 })
     }
   },

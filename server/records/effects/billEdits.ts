@@ -51,7 +51,8 @@ export async function changeSale(
   }
   const bill = { ...sale, ...fields }
   // After the bill, which it is held against.
-  if (isEditedTwice(sale, changes)) records.postpone(later => keepMoneyOfReplacedEdit(later, sale), [sale.id])
+  if (isEditedTwice(sale, changes))
+    records.postpone(later => keepMoneyOfReplacedEdit(later, sale, bill), [sale.id])
   await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
     const taken_off = await replaceLines(records, bill, items, moved_stock)

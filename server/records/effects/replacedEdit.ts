@@ -1,3 +1,4 @@
+import { isCreditMethod } from '../../../common/customers/credit'
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { mergeCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
@@ -13,13 +14,26 @@ import { lateMarks } from './registers'
 const cashOf = ({ payment_method, total_amount }: Fields) =>
   readCents(splitPaymentAmount(payment_method, total_amount).cash)
 
+/** Where all of it was paid in one way. */
+function methodOf({ payment_method, total_amount }: Fields): string | undefined {
+  const [method, another] = Object.keys(splitPaymentAmount(payment_method, total_amount))
+  return another ? undefined : method
+}
+
 /**
  * Of two edits of one bill the last one stands, and each was made from what was sold first. What was taken or given back
  * for the other one is on no bill any more: the drawer that sold it says so, or it would be found short of it.
  */
-export async function keepMoneyOfReplacedEdit(records: RecordWriter, sale: ShopRecord): Promise<void> {
+export async function keepMoneyOfReplacedEdit(
+  records: RecordWriter,
+  sale: ShopRecord,
+  standing: Fields,
+): Promise<void> {
   const sold = Object(sale.original_bill_data)
-  const cents = cashOf(sale) - cashOf(sold)
+  const method = methodOf(standing)
+  // Both tills may have put right how it was paid. That moves no money, and the bill says so already.
+  const isPutRight = method && method === methodOf(sale) && !isCreditMethod(methodOf(sold))
+  const cents = cashOf(sale) - cashOf(isPutRight ? { ...sold, payment_method: method } : sold)
   if (cents === 0) return
   const register_number = extractRegisterNumber(sale)
   const [drawer] = register_number
