@@ -40,15 +40,16 @@ export async function keepMoneyOfReplacedEdit(
     ? await findAlike(records, 'cash_registers', sale, { register_number })
     : []
   if (!drawer) return
-  const { edited_by, edited_at, edit_made_at = edited_at } = sold
+  const { edited_by, edited_at, edit_made_at: made_at = edited_at } = sold
   const entry = {
     local_id: `${sale.local_id ?? sale.id}-${edited_at}`,
     amount: toRupees(Math.abs(cents)),
     method: 'cash',
     reason: `${reasonOfEdit(sale.sale_number)} at two tills`,
     created_by: edited_by,
-    created_at: edited_at,
-    made_at: edit_made_at,
+    // By the server's clock: the till's own word may be no time at all.
+    created_at: made_at,
+    made_at,
     ...(isClosed(drawer) && lateMarks(records, drawer, edited_by)),
   }
   const list = cents > 0 ? 'cash_ins' : 'cash_outs'

@@ -128,10 +128,11 @@ export function conflictingFields(
 
 /** In the ledger the last sum to arrive counts. Whoever corrected an older one hears what he has replaced. */
 export function replacedSum(history: History, record: ShopRecord, change: Change, by: string | null) {
-  const [stored, sent] = [record, change.fields].map(({ amount }) => readCents(amount))
-  const isReplaced = 'amount' in change.fields && stored !== sent && newerEdits(history, change, by)('amount')
-  if (change.kind !== 'transactions' || !isReplaced) return undefined
-  return `Another device had changed an entry of the ledger to ${formatRupees(record.amount)} meanwhile. Yours, ${formatRupees(change.fields.amount)}, stands now: please check it under Accounts.`
+  const { kind, fields } = change
+  if (kind !== 'transactions' || !('amount' in fields)) return undefined
+  if (readCents(record.amount) === readCents(fields.amount)) return undefined
+  if (!newerEdits(history, change, by)('amount')) return undefined
+  return `Another device had changed an entry of the ledger to ${formatRupees(record.amount)} meanwhile. Yours, ${formatRupees(fields.amount)}, stands now: please check it under Accounts.`
 }
 
 export const pick = (source: Fields, names: string[]): Fields =>
