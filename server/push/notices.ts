@@ -3,7 +3,6 @@ import { creditCentsOf } from '../../common/customers/credit'
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
-import { storedCashOf } from '../../common/register/registerReport'
 import { extractRegisterNumber } from '../../common/register/registers'
 import { isRefundReceipt, isRefundSale, splitPaymentAmount } from '../../common/sale/classification'
 import { firstText } from '../../common/text/cleanText'
@@ -107,8 +106,7 @@ function ofRegister({ record, before }: Happening): Told[] {
   }
   if (record.status === 'closed' && before?.status !== 'closed') {
     // Where nobody has counted, its cash is what the records say.
-    const isUncounted = record.closed_uncounted || storedCashOf(record).counted === null
-    const count = isUncounted
+    const count = isUncounted(record)
       ? ['cash not counted']
       : [named('cash', money(record.closing_cash)), named('difference', money(record.difference))]
     const parts = [register, named('sales', money(record.total_sales_amount)), ...count, cashier(record)]

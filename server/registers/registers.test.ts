@@ -78,6 +78,7 @@ const at = (hour: string) => `2026-03-01T${hour}:00.000Z`
 
 test.each([
   ['150 given back', { total_amount: 300 }, -150, at('06:00'), { total_amount: 470 }],
+  ['all and 100 more given back', { total_amount: -100 }, -550, at('06:00'), { total_amount: 470 }],
   ['50 collected', { total_amount: 500 }, 50, at('06:00'), { total_amount: 470 }],
   ['150 given back', { total_amount: 300 }, -150, at('09:00'), { total_amount: 470 }],
   ['"cash" put right', { payment_method: 'card' }, -450, at('06:00'), { total_amount: 470 }],
@@ -518,7 +519,8 @@ test('a correction that was made before the close counts also when it arrives af
   const close = { status: 'closed', closed_at: '2026-03-01T12:00:00.000Z', closing_cash: 100 }
   await update('a', { ...close, expected_balance: 400, total_sales_count: 1, difference: -300 })
   const edit = (edited_at: string, payment_method: string) => {
-    const data = { payment_method, original_bill_data: { edited_at } }
+    // It names another drawer, as nobody's till does.
+    const data = { payment_method, registerNumber: 'REG-9', original_bill_data: { edited_at } }
     return push([{ ...bill, action: 'update', client_timestamp: edited_at, data }])
   }
   await edit('2026-03-01T11:00:00.000Z', 'card')

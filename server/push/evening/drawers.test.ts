@@ -60,6 +60,17 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a cash-out whose other half lies in a drawer that was closed without a sum',
+    'Rs. 85,000 for "Edited bill #A1"',
+    async ({ open, change, close, sell, entry }) => {
+      await open('REG-2', { cash_ins: [entry('x', 'Edited bill #A1')] })
+      await close('REG-2', { closing_cash: undefined })
+      await close()
+      await sell('A1')
+      await change('REG-1', { cash_outs: [entry('y', 'Edited bill #A1')] })
+    },
+  ],
+  [
     'a cash-out that money of an old drawer explains, which was never there',
     'Rs. 85,000 for "Edited bill #A1"',
     async ({ open, change, close, sell, entry }) => {

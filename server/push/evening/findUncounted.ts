@@ -8,12 +8,11 @@ import {
   movedMs,
   reasonOfEdit,
 } from '../../../common/register/registerCash'
-import { storedCashOf } from '../../../common/register/registerReport'
 import { firstText, plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { changedSinceCount, countedMs, DAY_MS, isClosed, madeMs } from '../../records/effects/closeFigures'
+import { changedSinceCount, countedMs, DAY_MS, isClosed, isUncounted, madeMs } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { countedElsewhere, ofEdits } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
@@ -81,8 +80,8 @@ async function findUncountedIn(
 ): Promise<Strays | undefined> {
   const closedNo = Number(drawer.closed_no ?? 0)
   // There nobody counted what came later, whatever its time.
-  const isUncounted = drawer.closed_uncounted || storedCashOf(drawer).counted === null
-  const sinceCents = isUncounted ? Number.POSITIVE_INFINITY : Math.max(0, readCents(drawer.cash_after_close))
+  const isWithoutCount = isUncounted(drawer)
+  const sinceCents = isWithoutCount ? Number.POSITIVE_INFINITY : Math.max(0, readCents(drawer.cash_after_close))
   const missingAtRecall = missingAtRecallOf(drawer)
   const missingAtClose = Math.max(0, -readCents(drawer.difference))
   if (sinceCents + missingAtRecall + missingAtClose === 0) return undefined
@@ -96,7 +95,7 @@ async function findUncountedIn(
     [...keysOf(drawer), fromNo, untilNo],
   )
   const isLater = ({ created_no }: Row) => Number(created_no) > closedNo
-  const isSince = (row: Row) => (isUncounted ? isLater(row) : madeMs(row) > countedMs(drawer))
+  const isSince = (row: Row) => (isWithoutCount ? isLater(row) : madeMs(row) > countedMs(drawer))
   const putIn = putInLate(drawer, [fromNo, untilNo])
   const since = sinceCents > 0 ? [...rows.filter(isSince).map(withCash), ...putIn.since] : []
   // Cash of a bill that somebody else has put under this drawer may never have been there.

@@ -52,7 +52,7 @@ export async function changeSale(
   const bill = { ...sale, ...fields }
   // After the bill, which it is held against.
   if (isEditedTwice(sale, changes))
-    records.postpone(later => keepMoneyOfReplacedEdit(later, sale, bill), [sale.id])
+    records.postpone(later => keepMoneyOfReplacedEdit(later, sale, bill, personId), [sale.id])
   await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
     const taken_off = await replaceLines(records, bill, items, moved_stock)

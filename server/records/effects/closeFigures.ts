@@ -41,6 +41,10 @@ export function hasItsBills(closed: ShopRecord, sales: readonly ShopRecord[] = [
   return counted !== null && sales.length >= counted + Number(closed.refunds_count ?? 0)
 }
 
+/** Some devices send a close without a sum, and say no more. */
+export const isUncounted = (register: ShopRecord) =>
+  Boolean(register.closed_uncounted) || storedCashOf(register).counted === null
+
 /** By the server's clock, where that of its till was off. */
 export const madeMs = ({ made_at, created_at }: Fields) => getApiDateTimeMs(made_at ?? created_at)
 /** What nobody has counted holds all that ever comes. */

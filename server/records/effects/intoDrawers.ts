@@ -28,7 +28,7 @@ import type { Queries } from '../../database/database'
 import { type RecordRow, toRecord } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
-import { countedMs, DAY_MS, isClosed, madeMs } from './closeFigures'
+import { countedMs, DAY_MS, isClosed, isUncounted, madeMs } from './closeFigures'
 import type { Fields } from './effects'
 
 /** What lies in a drawer, or went out of it, as these records say. */
@@ -232,7 +232,7 @@ export async function countedElsewhere(
 
 function heldIn(drawer: ShopRecord): number {
   if (!isClosed(drawer)) return movedCents(drawer)
-  if (drawer.closed_uncounted) return 0
+  if (isUncounted(drawer)) return 0
   // What came after the close and says that it was there before was not if the drawer lacks as much.
   const late = changeEntries(movedUntil(drawer, countedMs(drawer)), entries =>
     entries.filter(({ late_no }) => late_no),
@@ -267,4 +267,4 @@ export const keptInDrawer = (kind: Kind, record: ShopRecord, changes: Fields): F
   IN_A_DRAWER.includes(kind) && (kind !== 'expenses' || wasSoldAtRegister(record))
     ? without(changes, REGISTERS)
     : changes
-const REGISTERS = new Set<string>(REGISTER_FIELDS)
+const REGISTERS = new Set<string>([...REGISTER_FIELDS, 'registerNumber', 'cashRegisterId'])

@@ -11,8 +11,9 @@ import { findAlike } from './find'
 import { expectLateMovements } from './lateCash'
 import { lateMarks } from './registers'
 
+/** A bill on which more came back than went out has paid it out. */
 const cashOf = ({ payment_method, total_amount }: Fields) =>
-  readCents(splitPaymentAmount(payment_method, total_amount).cash)
+  Math.sign(readCents(total_amount)) * readCents(splitPaymentAmount(payment_method, total_amount).cash)
 
 /** Where all of it was paid in one way. */
 function methodOf({ payment_method, total_amount }: Fields): string | undefined {
@@ -28,6 +29,7 @@ export async function keepMoneyOfReplacedEdit(
   records: RecordWriter,
   sale: ShopRecord,
   standing: Fields,
+  personId: number,
 ): Promise<void> {
   const sold = Object(sale.original_bill_data)
   const method = methodOf(standing)
@@ -50,7 +52,7 @@ export async function keepMoneyOfReplacedEdit(
     // By the server's clock: the till's own word may be no time at all.
     created_at: made_at,
     made_at,
-    ...(isClosed(drawer) && lateMarks(records, drawer, edited_by)),
+    ...(isClosed(drawer) && lateMarks(records, drawer, personId)),
   }
   const list = cents > 0 ? 'cash_ins' : 'cash_outs'
   const changed = await records.update('cash_registers', drawer, {
