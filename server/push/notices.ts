@@ -10,6 +10,7 @@ import { counted } from '../../common/text/counted'
 import { readNumber } from '../../common/text/numbers'
 import { readStoredList } from '../../common/text/storedJson'
 import { toEpochMs } from '../../common/time/time'
+import { isUncounted } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
 import type { Notice } from './deliver'
 

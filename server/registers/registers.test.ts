@@ -77,18 +77,30 @@ test('two tills at one drawer: the server expects what both of them left in it',
 const at = (hour: string) => `2026-03-01T${hour}:00.000Z`
 
 test.each([
-  ['150 given back', { total_amount: 300 }, -150, at('06:00'), { total_amount: 470 }],
-  ['all and 100 more given back', { total_amount: -100 }, -550, at('06:00'), { total_amount: 470 }],
-  ['50 collected', { total_amount: 500 }, 50, at('06:00'), { total_amount: 470 }],
-  ['150 given back', { total_amount: 300 }, -150, at('09:00'), { total_amount: 470 }],
-  ['"cash" put right', { payment_method: 'card' }, -450, at('06:00'), { total_amount: 470 }],
-  ['the same', { payment_method: 'card' }, -450, at('06:00'), { payment_method: 'card' }],
+  ['150 given back', { total_amount: 300 }, -150, at('06:00'), { total_amount: 470 }, 20],
+  ['all and 100 more given back', { total_amount: -100 }, -550, at('06:00'), { total_amount: 470 }, 20],
+  ['50 collected', { total_amount: 500 }, 50, at('06:00'), { total_amount: 470 }, 20],
+  ['150 given back', { total_amount: 300 }, -150, at('09:00'), { total_amount: 470 }, 20],
+  ['"cash" put right', { payment_method: 'card' }, -450, at('06:00'), { total_amount: 470 }, 20],
+  ['the same', { payment_method: 'card' }, -450, at('06:00'), { payment_method: 'card' }, 0],
+  // Of a bill of 200 in cash and 250 by card, or owed.
+  [
+    'the 200 given back',
+    { payment_method: 'card' },
+    -450,
+    at('06:00'),
+    { payment_method: 'card' },
+    -200,
+    'card',
+  ],
+  ['the 250 collected', {}, 0, at('06:00'), {}, 250, 'credit_sale'],
 ])(
   'the drawer of a bill expects what lies there after %s, though another edit has replaced that: %j',
-  async (_, replaced, rupees, editedAt, standing) => {
+  async (_, replaced, rupees, editedAt, standing, takenElsewhere, other = '') => {
     const { push, update, register, addProduct } = await openDrawer()
     const paid = { cash_register_id: 'REG-1', payment_method: 'cash' }
-    const bill = sale(await addProduct(), 3, { ...paid, created_at: at('05:00') })
+    const sold = other ? { ...paid, payment_method: { cash: 200, [other]: 250 } } : paid
+    const bill = sale(await addProduct(), 3, { ...sold, created_at: at('05:00') })
     await push([bill])
     const edit = (changes: object, edited_at: string): Sent => ({
       ...{ entity: 'sales', action: 'update', local_id: bill.local_id, client_timestamp: edited_at },
@@ -102,14 +114,14 @@ test.each([
     await update('a', { status: 'closed', closed_at: at('08:00'), ...closing })
     expect(await register()).toMatchObject({ difference: 0 })
 
-    // The other till has taken 20 more into a drawer of its own, or nothing.
+    // By the other till, whose drawer is another one.
     const moved = {
-      ...out('b', 'total_amount' in standing ? 20 : 0),
+      ...out('b', Math.abs(takenElsewhere)),
       reason: `Edited bill #${bill.data?.sale_number}`,
       created_at: editedAt,
     }
     for (const _time of [1, 2]) {
-      await update('b', { cash_outs: [moved] })
+      await update('b', { [takenElsewhere < 0 ? 'cash_ins' : 'cash_outs']: [moved] })
       await push([edit(standing, editedAt)], { device: 'b' })
       expect(await register()).toMatchObject({ ...closing, difference: 0, cash_after_close: 0 })
     }

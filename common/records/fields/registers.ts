@@ -99,6 +99,8 @@ export interface CashEntry {
   late_no?: number | null
   closed_no?: number | null
   sent_by?: number | null
+  /** For what a replaced edit has left there. The server writes it. */
+  bill_id?: number | null
 }
 
 /** Reports of all ages read these, each figure under the name that they know. */

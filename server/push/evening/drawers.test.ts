@@ -32,7 +32,8 @@ async function shopWithDrawer() {
     ...{ local_id, reason, amount: 85_000, created_at: inHours(hours) },
   })
   await open('REG-1')
-  return { ...shop, push, open, change, close, sell, entry }
+  const pushAsOwner = (change: Sent) => shop.push([change])
+  return { ...shop, by, push, pushAsOwner, open, change, close, sell, entry }
 }
 type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
 
@@ -269,6 +270,34 @@ test('the evening names nobody for two mistyped sums that make up for each other
     ended_parts: [entry('part-ended', 'Part payment given back')],
   })
   expect(await eveningNotices(server.database, businessId, 0, 1e9)).toEqual([])
+})
+
+test.each([
+  ['nobody where a customer got money back at one till and paid at the other', 85_000, 85_500, undefined],
+  ['whoever covers with another edit what is missing', 80_000, 84_000, 'Rs. 1,000 · sent by'],
+])('after a bill was edited at two tills the evening names %s', async (_, counted, total_amount, told) => {
+  const { server, businessId, by, push, pushAsOwner, open, change, close, sell, entry, stored } =
+    await shopWithDrawer()
+  await sell('A1')
+  const [bill] = await stored('sales')
+  const edit = (amount: number, minute: number) => {
+    const data = { total_amount: amount, original_bill_data: { edited_at: inHours(minute / 60) } }
+    return { entity: 'sale', action: 'update', entity_id: bill?.id, data } as const
+  }
+  await pushAsOwner(edit(84_000, -20))
+  await close('REG-1', { closing_cash: counted, total_sales_count: 1 })
+  if (total_amount > 85_000) {
+    const moved = { ...entry('moved', 'Edited bill #A1'), amount: total_amount - 85_000 }
+    await change('REG-1', { cash_outs: [moved] })
+    await open('REG-2', { cash_ins: [moved] })
+    await close('REG-2', { closing_cash: 1500 })
+  }
+  await push(edit(total_amount, -10))
+  const evening = await eveningNotices(server.database, businessId, 0, 1e9)
+  const takenOut = evening.filter(({ title }) => title.startsWith('Cash out'))
+  expect(takenOut.map(({ body }) => body)).toEqual(
+    told ? [expect.stringContaining(`${told} ${by.person.username}`)] : [],
+  )
 })
 
 test('a drawer lacks what was sold there, whatever its number and opening, and whatever else its list holds', async () => {

@@ -15,10 +15,11 @@ import {
 import { firstText } from '../../../common/text/cleanText'
 import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { countedMs } from '../../records/effects/closeFigures'
+import { beforeClose, countedMs } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { countedElsewhere } from '../../records/effects/intoDrawers'
-import { type RecordRow, toRecord } from '../../records/read'
+import { cashOfBill } from '../../records/effects/replacedEdit'
+import { findRecord, type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
   COLUMNS,
@@ -82,13 +83,28 @@ async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly Cas
       (moved.size < MOST_LOOKS
         ? // A bill may be edited to and fro. Other money that was put in here was counted here.
           (name === 'reason' ? ownCents : Math.min(0, ownCents)) +
-          (await countedElsewhere(queries, drawer, [name, value], { isCounted: true }))
+          (await countedElsewhere(queries, drawer, [name, value], { isCounted: true })) +
+          (await broughtByEdits(queries, drawer, out))
         : 0)
     const cents = readCents(out.amount)
     moved.set(value, Math.max(0, elsewhere - cents))
     if (cents > elsewhere) found.push({ ...out, amount: toRupees(cents - Math.max(0, elsewhere)) })
   }
   return found
+}
+
+/** What a replaced edit had paid out before the close, the bill no longer says: it holds as much more since. */
+async function broughtByEdits(queries: Queries, drawer: ShopRecord, { bill_id, closed_no }: CashEntry) {
+  const bill = bill_id ? await findRecord(queries, 'sales', drawer.business_id, bill_id) : undefined
+  if (!bill) return 0
+  const closedNo = Number(closed_no)
+  const isSince = ({ reason, late_no }: CashEntry) =>
+    reason === reasonOfEdit(bill.sale_number) && Number(late_no) > closedNo
+  return (
+    cashOfBill(bill) -
+    cashOfBill(beforeClose(bill, closedNo)) +
+    movedCents(changeEntries(drawer, entries => entries.filter(isSince)))
+  )
 }
 
 const MINUTE_MS = 60_000

@@ -12,7 +12,14 @@ import { firstText, plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { changedSinceCount, countedMs, DAY_MS, isClosed, isUncounted, madeMs } from '../../records/effects/closeFigures'
+import {
+  changedSinceCount,
+  countedMs,
+  DAY_MS,
+  isClosed,
+  isUncounted,
+  madeMs,
+} from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { countedElsewhere, ofEdits } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
@@ -81,7 +88,9 @@ async function findUncountedIn(
   const closedNo = Number(drawer.closed_no ?? 0)
   // There nobody counted what came later, whatever its time.
   const isWithoutCount = isUncounted(drawer)
-  const sinceCents = isWithoutCount ? Number.POSITIVE_INFINITY : Math.max(0, readCents(drawer.cash_after_close))
+  const sinceCents = isWithoutCount
+    ? Number.POSITIVE_INFINITY
+    : Math.max(0, readCents(drawer.cash_after_close))
   const missingAtRecall = missingAtRecallOf(drawer)
   const missingAtClose = Math.max(0, -readCents(drawer.difference))
   if (sinceCents + missingAtRecall + missingAtClose === 0) return undefined

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { isCreditMethod } from '../../../common/customers/credit'
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -11,14 +12,20 @@ import { findAlike } from './find'
 import { expectLateMovements } from './lateCash'
 import { lateMarks } from './registers'
 
-/** A bill on which more came back than went out has paid it out. */
-const cashOf = ({ payment_method, total_amount }: Fields) =>
+/** In cents. A bill on which more came back than went out has paid it out. */
+export const cashOfBill = ({ payment_method, total_amount }: Fields) =>
   Math.sign(readCents(total_amount)) * readCents(splitPaymentAmount(payment_method, total_amount).cash)
 
-/** Where all of it was paid in one way. */
-function methodOf({ payment_method, total_amount }: Fields): string | undefined {
-  const [method, another] = Object.keys(splitPaymentAmount(payment_method, total_amount))
-  return another ? undefined : method
+const methodsOf = ({ payment_method, total_amount }: Fields) =>
+  Object.keys(splitPaymentAmount(payment_method, total_amount))
+
+/**
+ * Both tills may have put right how it was paid. That moves no money, and the bill says so already. A method that was on the
+ * bill, or a debt that is paid now, puts nothing right.
+ */
+function isPutRightBy([method, another]: string[], sold: Fields, replaced: Fields): boolean {
+  if (!method || another || !isDeepStrictEqual(methodsOf(replaced), [method])) return false
+  return !methodsOf(sold).some(one => one === method || isCreditMethod(one))
 }
 
 /**
@@ -32,10 +39,9 @@ export async function keepMoneyOfReplacedEdit(
   personId: number,
 ): Promise<void> {
   const sold = Object(sale.original_bill_data)
-  const method = methodOf(standing)
-  // Both tills may have put right how it was paid. That moves no money, and the bill says so already.
-  const isPutRight = method && method === methodOf(sale) && !isCreditMethod(methodOf(sold))
-  const cents = cashOf(sale) - cashOf(isPutRight ? { ...sold, payment_method: method } : sold)
+  const methods = methodsOf(standing)
+  const first = isPutRightBy(methods, sold, sale) ? { ...sold, payment_method: methods[0] } : sold
+  const cents = cashOfBill(sale) - cashOfBill(first)
   if (cents === 0) return
   const register_number = extractRegisterNumber(sale)
   const [drawer] = register_number
@@ -49,6 +55,7 @@ export async function keepMoneyOfReplacedEdit(
     method: 'cash',
     reason: `${reasonOfEdit(sale.sale_number)} at two tills`,
     created_by: edited_by,
+    bill_id: sale.id,
     // By the server's clock: the till's own word may be no time at all.
     created_at: made_at,
     made_at,

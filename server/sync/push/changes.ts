@@ -84,7 +84,7 @@ function withTrueTimes(
     return {
       ...fields,
       ...changeEntries(fields, entries =>
-        entries.map(({ late_no, closed_no, sent_by, ...entry }) => ({
+        entries.map(({ late_no, closed_no, sent_by, bill_id, ...entry }) => ({
           ...entry,
           made_at: timeOf(entry.made_at) ?? trueTime(entry.created_at),
         })),
