@@ -18,3 +18,13 @@ test('the right secret is known again, and whoever asks for many holds up nobody
   expect(answered).toBeLessThan(20)
   await Promise.all(tries)
 })
+
+test('whoever is signed in waits for one stranger at most', async () => {
+  const answered: string[] = []
+  const ask = async (asker: 'stranger' | 'signed in') => {
+    await matchesSecret('guess', NOBODY, asker)
+    answered.push(asker)
+  }
+  await Promise.all([...Array.from({ length: 5 }, () => ask('stranger')), ask('signed in')])
+  expect(answered.indexOf('signed in')).toBeLessThan(2)
+})

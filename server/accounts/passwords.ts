@@ -12,8 +12,11 @@ const MAX_MISSES_OF_ALL = 200
 /** A hash of nothing, so that a name nobody has takes as long to refuse as a wrong password. */
 export const NOBODY = '$2b$10$YAGdaUGnyYdEbP68nS0JiuIGHfMhwpuA/7xSezOMPzm0v3qk517Oi'
 
+type Asker = 'signed in' | 'stranger'
+
 let thread: Worker | undefined
 const takeTurn = turns(1)
+const takeTurnOfStrangers = turns(1)
 
 /** A hash is meant to take long. However many strangers ask for one, sales go on beside it. */
 const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer> =>
@@ -28,9 +31,15 @@ const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer>
     return answer
   })
 
-export const hashSecret = (secret: string) => askThread<string>(secret)
+/** Strangers wait for each other, and whoever is signed in for one of them at most. */
+const inTurnOf = <Answer>(asker: Asker, ask: () => Promise<Answer>) =>
+  asker === 'signed in' ? ask() : takeTurnOfStrangers(ask)
 
-export const matchesSecret = (secret: string, storedHash: string) => askThread<boolean>(secret, storedHash)
+export const hashSecret = (secret: string, asker: Asker = 'stranger') =>
+  inTurnOf(asker, () => askThread<string>(secret))
+
+export const matchesSecret = (secret: string, storedHash: string, asker: Asker = 'stranger') =>
+  inTurnOf(asker, () => askThread<boolean>(secret, storedHash))
 
 /**
  * Ends the wait that wrong passwords have brought, and all sessions but the one that asks: a new password is what people
@@ -80,7 +89,7 @@ export function isPasswordOf(
 ): Promise<boolean> {
   const guesser = from === 'signed in' ? from : networkOf(from.ip)
   return tryInTurn(`password ${personId} ${guesser}`, () =>
-    tryPassword(queries, personId, password, guesser, from !== 'signed in'),
+    tryPassword(queries, personId, password, guesser, from === 'signed in' ? from : 'stranger'),
   )
 }
 
@@ -89,7 +98,7 @@ async function tryPassword(
   personId: number | undefined,
   password: string,
   guesser: string,
-  isStranger: boolean,
+  asker: Asker,
 ): Promise<boolean> {
   const secret = `password ${personId}`
   if (personId !== undefined && !(await mayGuess(queries, secret, guesser, MAX_MISSES))) throw tooMany()
@@ -101,9 +110,9 @@ async function tryPassword(
      where person_id = $1 returning hash, misses`,
     [personId ?? null],
   )
-  if (stored && stored.misses > MAX_MISSES_OF_ALL && isStranger) throw tooMany()
+  if (stored && stored.misses > MAX_MISSES_OF_ALL && asker === 'stranger') throw tooMany()
 
-  const matches = await matchesSecret(password, stored?.hash ?? NOBODY)
+  const matches = await matchesSecret(password, stored?.hash ?? NOBODY, asker)
   if (!stored || !matches) return false
   await queries.query('update passwords set misses = 0 where person_id = $1', [personId])
   await forgetMisses(queries, secret, guesser)

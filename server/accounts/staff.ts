@@ -62,7 +62,7 @@ export async function createStaffAccount(
       422,
       'A password is not kept after a refusal. Please add the staff member again in Staff Management.',
     )
-  const hash = await hashSecret(account.password)
+  const hash = await hashSecret(account.password, 'signed in')
   const phone = account.phone ? internationalPhone(account.phone) : null
   const fields = { ...account, phone, home_business_id: businessId }
   return writeRecords(database, businessId, async records => {
@@ -139,7 +139,8 @@ export async function changeStaffAccount(
   if (person && opensAccount && personId !== employer.personId) await requireAllRightsOf(employer, person)
   await requireFreePhone(database, account.phone ?? null, personId)
   if (isChanged) await changePerson(database, personId, account)
-  if (password) await setPassword(database, personId, await hashSecret(password), employer.sessionId)
+  if (password)
+    await setPassword(database, personId, await hashSecret(password, 'signed in'), employer.sessionId)
   if (is_active !== undefined) await changeMembership(employer, membership.id, { is_active })
 }
 

@@ -134,8 +134,8 @@ test('links of other forms lead to the bill, and nobody tries many numbers', asy
   // Customers of one mobile network.
   for (let seen = 0; seen < 60; seen++) expect(await statusOf(`/b/${numberOf(bill)}`, '10.9.9.9')).toBe(200)
   for (let tried = 0; tried < 30; tried++)
-    expect(await statusOf(`/b/guess${tried}`, `2001:db8::${tried}`)).toBe(404)
-  expect(await statusOf('/b/another', '2001:db8::ffff')).toBe(429)
-  expect(await statusOf(`${API}another?business_id=1`, '2001:db8::ffff')).toBe(429)
-  expect(await statusOf('/b/another', '2001:db8:0:1::1')).toBe(404)
+    expect(await statusOf(`/b/guess${tried}`, `2001:db8:0:${tried}::1`)).toBe(404)
+  expect(await statusOf('/b/another', '2001:db8:0:ff::1')).toBe(429)
+  expect(await statusOf(`${API}another?business_id=1`, '2001:db8:0:ff::1')).toBe(429)
+  expect(await statusOf('/b/another', '2001:db8:0:100::1')).toBe(404)
 })

@@ -87,7 +87,7 @@ async function isPinOf(
     (await mayGuess(queries, secret, 'all', MAX_MISSES_OF_ALL))
   if (!isOpen) throw new Refusal(429, 'Too many wrong PINs. Please wait ten minutes and try again.')
   const hash = employee.pos_cashier_pin_hash
-  if (typeof hash !== 'string' || !(await matchesSecret(pin, hash))) return false
+  if (typeof hash !== 'string' || !(await matchesSecret(pin, hash, 'signed in'))) return false
   for (const one of [guesser, 'all']) await forgetMisses(queries, secret, one)
   return true
 }

@@ -92,10 +92,14 @@ export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>
     ? [`person ${session.person.id}`, `business ${session.businessId ?? `of ${session.person.id}`}`]
     : [networkOf(ip)]
 
-/** Every home has countless IPv6 addresses, which share their first half. */
-export function networkOf(ip: string): string {
+/** In bits. Every home has countless IPv6 addresses: those of its router share these, and those of one network half of all. */
+const OF_ROUTER = 56
+export const OF_ONE_NETWORK = 64
+
+export function networkOf(ip: string, bits = OF_ROUTER): string {
   if (!ip.includes(':') || ip.includes('.')) return ip
   const [head = [], tail = []] = ip.split('::').map(part => part.split(':').filter(Boolean))
   const zeros = Array(8 - head.length - tail.length).fill('0')
-  return [...head, ...zeros, ...tail].slice(0, 4).join(':')
+  const digits = [...head, ...zeros, ...tail].map(part => part.padStart(4, '0')).join('')
+  return digits.slice(0, bits / 4)
 }

@@ -12,7 +12,7 @@ test('strangers of many networks send no more large texts than those of one, and
   const mayBeRead = openLimit()
   const sends = (bytes: number, sign: string) =>
     Array.from({ length: 10 }, (_, network) =>
-      mayBeRead({ session: undefined, ip: `2001:db8:0:${network}::1` } as never, Buffer.alloc(bytes, sign)),
+      mayBeRead({ session: undefined, ip: `2001:db8:${network}::1` } as never, Buffer.alloc(bytes, sign)),
     ).filter(Boolean).length
   expect(sends(99_000, ',')).toBe(3)
   expect(sends(3_900_000, 'a')).toBe(0)

@@ -95,6 +95,19 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'what was sold on a bill of a closed drawer after it was edited to nothing',
+    'Rs. 85,000 for "Edited bill #A1 at two tills"',
+    async ({ push, close, sell, stored }) => {
+      await sell('A1')
+      await close('REG-1', { closing_cash: 86_000, total_sales_count: 1 })
+      const entity_id = (await stored('sales'))[0]?.id
+      for (const total_amount of [0, 170_000]) {
+        const data = { total_amount, original_bill_data: { edited_at: inHours(-0.3 + total_amount / 1e6) } }
+        await push({ entity: 'sale', action: 'update', entity_id, data })
+      }
+    },
+  ],
+  [
     'a bill of a drawer that was closed without a count',
     'Rs. 85,000 · REG-1 · sent by',
     async ({ close, sell }) => {

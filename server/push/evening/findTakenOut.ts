@@ -71,12 +71,13 @@ const MOST_LOOKS = 50
 async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly CashEntry[]) {
   const moved = new Map<string, number>()
   const found: CashEntry[] = []
+  const allOuts = readCashEntries(drawer.cash_outs)
   for (const out of outs.toSorted((a, b) => movedMs(a) - movedMs(b))) {
     const [name, value] = counterpartOf(out)
     // What came after the count explains nothing that was missing in it.
     const untilMs = movedMs(out) <= countedMs(drawer) ? countedMs(drawer) : Number.POSITIVE_INFINITY
     const isAlike = (entry: CashEntry) =>
-      entry[name] === value && !outs.includes(entry) && movedMs(entry) <= untilMs
+      entry[name] === value && !outs.includes(entry) && (movedMs(entry) <= untilMs || allOuts.includes(entry))
     const ownCents = movedCents(changeEntries(drawer, entries => entries.filter(isAlike)))
     const elsewhere =
       moved.get(value) ??
@@ -93,18 +94,20 @@ async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly Cas
   return found
 }
 
-/** What a replaced edit had paid out before the close, the bill no longer says: it holds as much more since. */
+/**
+ * What a replaced edit had paid out before the close, the bill no longer says. It holds as much more since, by itself or with
+ * what another drawer gave back for it. What it holds beyond its first sum explains nothing.
+ */
 async function broughtByEdits(queries: Queries, drawer: ShopRecord, { bill_id, closed_no }: CashEntry) {
   const bill = bill_id ? await findRecord(queries, 'sales', drawer.business_id, bill_id) : undefined
   if (!bill) return 0
   const closedNo = Number(closed_no)
   const isSince = ({ reason, late_no }: CashEntry) =>
     reason === reasonOfEdit(bill.sale_number) && Number(late_no) > closedNo
-  return (
-    cashOfBill(bill) -
-    cashOfBill(beforeClose(bill, closedNo)) +
-    movedCents(changeEntries(drawer, entries => entries.filter(isSince)))
-  )
+  const movedIn = movedCents(changeEntries(drawer, entries => entries.filter(isSince)))
+  const soldCents = cashOfBill({ ...bill, ...Object(bill.original_bill_data) })
+  const nowCents = Math.min(soldCents, cashOfBill(bill) + Math.max(0, movedIn))
+  return nowCents - cashOfBill(beforeClose(bill, closedNo))
 }
 
 const MINUTE_MS = 60_000

@@ -40,7 +40,11 @@ export const paymentMethods: Effects = {
     if (known.length + rows.length > MOST_METHODS)
       throw new Refusal(422, `A branch has at most ${MOST_METHODS} payment methods`)
     const created = await records.createAll(
-      rows.map(row => ({ ...row, method_code: String(row.method_code).trim().toLowerCase() })),
+      rows.map(row => ({
+        ...row,
+        method_code: String(row.method_code).trim().toLowerCase(),
+        method_name: row.method_name || row.method_code,
+      })),
     )
     records.postpone(bookOncePaid, await findPaidBy(records, created))
     return created

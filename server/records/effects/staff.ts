@@ -1,3 +1,4 @@
+import { isServerId } from '../../../common/records/ids'
 import type { RecordBase } from '../../../common/records/kinds'
 import { needsNewCard } from '../../../common/staff/approvers'
 import { cardCodeOf, hasCard, sealCard } from '../../../common/staff/cardCodes'
@@ -8,7 +9,7 @@ import type { Effects, Fields } from './effects'
 
 async function requireMember(records: RecordWriter, businessId: number, fields: Fields): Promise<void> {
   const userId = Number(fields.linked_user_id)
-  if (userId && !(await findMembership(records, businessId, userId)))
+  if (userId && !(isServerId(userId) && (await findMembership(records, businessId, userId))))
     throw new Refusal(422, 'The linked user does not belong to this business.')
 }
 

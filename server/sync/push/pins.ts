@@ -17,7 +17,9 @@ export async function hashPins(changes: Change[], member: Member): Promise<Chang
       // Without the right it stays a change of the PIN, and is refused with its sentence when its turn comes.
       const unhashed = { pos_cashier_pin_hash: '' }
       const maySet = mayWrite(member, { ...change, fields: unhashed })
-      fields.pos_cashier_pin_hash = maySet ? await hashSecret(pin) : unhashed.pos_cashier_pin_hash
+      fields.pos_cashier_pin_hash = maySet
+        ? await hashSecret(pin, 'signed in')
+        : unhashed.pos_cashier_pin_hash
     }
     hashed.push({ ...change, fields })
   }
