@@ -12,6 +12,7 @@ import { readStoredList } from '../../common/text/storedJson'
 import { toEpochMs } from '../../common/time/time'
 import { isUncounted } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
+import { centsOfReplacedEdit, isEditedTwice } from '../records/effects/replacedEdit'
 import type { Notice } from './deliver'
 
 /** A record that a device has made, or changed from what it was `before`. */
@@ -65,6 +66,11 @@ function howPaid(sale: ShopRecord) {
 const wordsOf = ({ methods, debtor }: ReturnType<typeof howPaid>) =>
   ['by', methods, debtor && `of ${debtor}`].filter(Boolean).join(' ')
 
+/** The bill does not say it any more. */
+const wordsOfReplaced = (cents: number) =>
+  cents !== 0 &&
+  `${formatRupeesCompact(toRupees(Math.abs(cents)))} ${cents < 0 ? 'given back' : 'taken'} for another edit of it`
+
 function ofSale({ record: sale, before, sent }: Happening, refund: string): Told[] {
   const bill = named('Bill', text(sale.sale_number))
   const by = named('by', text(sale.cashier_name))
@@ -78,7 +84,8 @@ function ofSale({ record: sale, before, sent }: Happening, refund: string): Told
     // The reports of its day have been read.
     const isReduced = readCents(sale.discount_amount) > readCents(before.discount_amount)
     const discount = isReduced && named('discount', money(sale.discount_amount))
-    const parts = [bill, named('now', now), discount, named('was', former), items(sent.items), editor]
+    const other = isEditedTwice(before, sent) && wordsOfReplaced(centsOfReplacedEdit(before, sale))
+    const parts = [bill, named('now', now), discount, named('was', former), other, items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   // The refund itself is told of, if there is one.

@@ -22,7 +22,7 @@ import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
 import { findPersonName } from './firstSum'
 import { shelfPriceOf } from './formerPrice'
-import { keepMoneyOfReplacedEdit } from './replacedEdit'
+import { isEditedTwice, keepMoneyOfReplacedEdit } from './replacedEdit'
 import { editedAndReturned, OF_SALE, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paidBack, paymentsOf, productsOf } from './sales'
 import { noteUnpaid } from './unpaid'
@@ -182,13 +182,6 @@ function asObject(value: unknown): Fields | undefined {
 
 const livingLines = async (records: RecordWriter, sale: ShopRecord) =>
   (await partsOf(records, 'sale_items', sale)).filter(line => !line.deleted_at)
-
-function isEditedTwice(sale: ShopRecord, changes: Fields): boolean {
-  const [first, second] = [sale, changes].map(
-    ({ original_bill_data }) => Object(original_bill_data).edited_at,
-  )
-  return Boolean(first && second && first !== second)
-}
 
 /** Tills offer no edit of a bill that was edited or refunded: one that arrives was made without knowing of that. */
 export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: RecordWriter) {

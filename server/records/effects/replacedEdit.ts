@@ -28,6 +28,21 @@ function isPutRightBy([method, another]: string[], sold: Fields, replaced: Field
   return !methodsOf(sold).some(one => one === method || isCreditMethod(one))
 }
 
+export function isEditedTwice(sale: ShopRecord, changes: Fields): boolean {
+  const [first, second] = [sale, changes].map(
+    ({ original_bill_data }) => Object(original_bill_data).edited_at,
+  )
+  return Boolean(first && second && first !== second)
+}
+
+/** What the edit that is replaced has brought into a drawer, or taken out of one. */
+export function centsOfReplacedEdit(sale: ShopRecord, standing: Fields): number {
+  const sold = Object(sale.original_bill_data)
+  const methods = methodsOf(standing)
+  const first = isPutRightBy(methods, sold, sale) ? { ...sold, payment_method: methods[0] } : sold
+  return cashOfBill(sale) - cashOfBill(first)
+}
+
 /**
  * Of two edits of one bill the last one stands, and each was made from what was sold first. What was taken or given back
  * for the other one is on no bill any more: the drawer that sold it says so, or it would be found short of it.
@@ -38,17 +53,14 @@ export async function keepMoneyOfReplacedEdit(
   standing: Fields,
   personId: number,
 ): Promise<void> {
-  const sold = Object(sale.original_bill_data)
-  const methods = methodsOf(standing)
-  const first = isPutRightBy(methods, sold, sale) ? { ...sold, payment_method: methods[0] } : sold
-  const cents = cashOfBill(sale) - cashOfBill(first)
+  const cents = centsOfReplacedEdit(sale, standing)
   if (cents === 0) return
   const register_number = extractRegisterNumber(sale)
   const [drawer] = register_number
     ? await findAlike(records, 'cash_registers', sale, { register_number })
     : []
   if (!drawer) return
-  const { edited_by, edited_at, edit_made_at: made_at = edited_at } = sold
+  const { edited_by, edited_at, edit_made_at: made_at = edited_at } = Object(sale.original_bill_data)
   const entry = {
     local_id: `${sale.local_id ?? sale.id}-${edited_at}`,
     amount: toRupees(Math.abs(cents)),
