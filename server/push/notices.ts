@@ -69,7 +69,7 @@ const wordsOf = ({ methods, debtor }: ReturnType<typeof howPaid>) =>
 /** The bill does not say it any more. */
 const wordsOfReplaced = (cents: number) =>
   cents !== 0 &&
-  `${formatRupeesCompact(toRupees(Math.abs(cents)))} ${cents < 0 ? 'given back' : 'taken'} for another edit of it`
+  `${formatRupeesCompact(toRupees(Math.abs(cents)))} cash-${cents < 0 ? 'out' : 'in'} for another edit of it`
 
 function ofSale({ record: sale, before, sent }: Happening, refund: string): Told[] {
   const bill = named('Bill', text(sale.sale_number))

@@ -161,7 +161,7 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
     .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
     .toEqual([
       `Bill 7 · now Rs. 100 · was Rs. 1,500 · by ${by}`,
-      `Bill 7 · now Rs. 90 · was Rs. 100 · Rs. 1,400 given back for another edit of it · by ${by}`,
+      `Bill 7 · now Rs. 90 · was Rs. 100 · Rs. 1,400 cash-out for another edit of it · by ${by}`,
     ])
 })
 

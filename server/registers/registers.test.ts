@@ -93,6 +93,15 @@ test.each([
     -200,
     'card',
   ],
+  [
+    'the method put right',
+    { payment_method: 'bank', total_amount: 200 },
+    -450,
+    at('06:00'),
+    { payment_method: 'bank', total_amount: 200 },
+    0,
+    'credit_sale',
+  ],
   ['the 250 collected', {}, 0, at('06:00'), {}, 250, 'credit_sale'],
 ])(
   'the drawer of a bill expects what lies there after %s, though another edit has replaced that: %j',

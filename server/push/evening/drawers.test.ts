@@ -285,33 +285,39 @@ test('the evening names nobody for two mistyped sums that make up for each other
   expect(await eveningNotices(server.database, businessId, 0, 1e9)).toEqual([])
 })
 
-test.each([
-  ['nobody where a customer got money back at one till and paid at the other', 85_000, 85_500, undefined],
-  ['whoever covers with another edit what is missing', 80_000, 84_000, 'Rs. 1,000 · sent by'],
-])('after a bill was edited at two tills the evening names %s', async (_, counted, total_amount, told) => {
-  const { server, businessId, by, push, pushAsOwner, open, change, close, sell, entry, stored } =
-    await shopWithDrawer()
-  await sell('A1')
-  const [bill] = await stored('sales')
-  const edit = (amount: number, minute: number) => {
-    const data = { total_amount: amount, original_bill_data: { edited_at: inHours(minute / 60) } }
-    return { entity: 'sale', action: 'update', entity_id: bill?.id, data } as const
-  }
-  await pushAsOwner(edit(84_000, -20))
-  await close('REG-1', { closing_cash: counted, total_sales_count: 1 })
-  if (total_amount > 85_000) {
-    const moved = { ...entry('moved', 'Edited bill #A1'), amount: total_amount - 85_000 }
-    await change('REG-1', { cash_outs: [moved] })
-    await open('REG-2', { cash_ins: [moved] })
-    await close('REG-2', { closing_cash: 1500 })
-  }
-  await push(edit(total_amount, -10))
-  const evening = await eveningNotices(server.database, businessId, 0, 1e9)
-  const takenOut = evening.filter(({ title }) => title.startsWith('Cash out'))
-  expect(takenOut.map(({ body }) => body)).toEqual(
-    told ? [expect.stringContaining(`${told} ${by.person.username}`)] : [],
-  )
-})
+test.each(['before', 'after'])(
+  'a bill of which two tills made different ones %s its drawer was closed accuses nobody',
+  async when => {
+    const { server, businessId, by, push, pushAsOwner, open, change, close, sell, entry, stored } =
+      await shopWithDrawer()
+    await sell('A1')
+    const [bill] = await stored('sales')
+    const edit = (total_amount: number, minute: number): Sent => {
+      const client_timestamp = inHours(minute / 60)
+      const data = { total_amount, original_bill_data: { edited_at: client_timestamp } }
+      return { entity: 'sale', action: 'update', entity_id: bill?.id, client_timestamp, data }
+    }
+    const moved = (name: string, amount: number) => [{ ...entry(name, 'Edited bill #A1', -0.1), amount }]
+    const closing = { closed_at: inHours(-0.4), total_sales_count: 1 }
+    if (when === 'before') await pushAsOwner(edit(84_000, -28))
+    await close('REG-1', { ...closing, closing_cash: when === 'before' ? 85_000 : 86_000 })
+    await open('REG-2')
+    if (when === 'after') {
+      await change('REG-2', { cash_outs: moved('less', 1000) })
+      await change('REG-1', { cash_ins: moved('less', 1000) })
+      await pushAsOwner(edit(84_000, -20))
+    }
+    await change('REG-2', { cash_ins: moved('more', 500) })
+    await change('REG-1', { cash_outs: moved('more', 500) })
+    await push(edit(85_500, -10))
+    await close('REG-2', { closing_cash: when === 'before' ? 1500 : 500 })
+    expect(await stored('cash_registers')).toMatchObject([{ difference: 0 }, { difference: 0 }])
+    const evening = await eveningNotices(server.database, businessId, 0, 1e9)
+    expect(evening.map(({ body }) => body)).toEqual([
+      expect.stringContaining(`Rs. 1,000 · last edited by ${by.person.username} · Drawer REG-1`),
+    ])
+  },
+)
 
 test('a drawer lacks what was sold there, whatever its number and opening, and whatever else its list holds', async () => {
   const { open, change, close, sell, stored, entry } = await shopWithDrawer()

@@ -15,11 +15,10 @@ import {
 import { firstText } from '../../../common/text/cleanText'
 import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { beforeClose, countedMs } from '../../records/effects/closeFigures'
+import { countedMs } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { countedElsewhere } from '../../records/effects/intoDrawers'
-import { cashOfBill } from '../../records/effects/replacedEdit'
-import { findRecord, type RecordRow, toRecord } from '../../records/read'
+import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
   COLUMNS,
@@ -32,30 +31,41 @@ import {
   withCash,
 } from './strays'
 
-/** Cash that has left a drawer, as somebody says after its close: as much that was missing would not be any more. */
-export async function findTakenOut(queries: Queries, span: Span): Promise<Strays> {
+/**
+ * Cash that has left a drawer, as somebody says after its close: as much that was missing would not be any more. What went
+ * out for an edit that another one replaced is told by itself: nobody need have done wrong.
+ */
+export async function findTakenOut(queries: Queries, span: Span): Promise<Strays[]> {
   const rows = await queries.query<RecordRow>(
     'select * from cash_registers where business_id = $1 and change_no > $2 order by id',
     span.slice(0, 2),
   )
   const isNew = ({ late_no }: CashEntry) => isWithin(span, late_no)
-  const taken: Stray[] = []
+  const [taken, replaced]: [Stray[], Stray[]] = [[], []]
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
     const outs = readCashEntries(drawer.cash_outs).filter(entry => isNew(entry) && !isCardEntry(entry))
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
     if (outs.length + ends.length === 0 || drawer.closed_uncounted) continue
     if (!(await isCounting(queries, drawer))) continue
-    for (const { amount, reason, sent_by } of [
-      ...(await notMoved(queries, drawer, outs)),
+    for (const { amount, reason, sent_by, bill_id } of [
+      ...outs.filter(out => out.bill_id),
+      ...(await notMoved(
+        queries,
+        drawer,
+        outs.filter(out => !out.bill_id),
+      )),
       ...(await notSold(queries, drawer, ends)),
     ])
-      taken.push({
+      (bill_id ? replaced : taken).push({
         ...{ ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by },
         trouble: `${formatRupeesCompact(amount)} for "${firstText(reason, 'nothing')}"`,
       })
   }
-  return { title: 'Cash out told after a close', taken }
+  return [
+    { title: 'Cash out told after a close', taken },
+    { title: 'Cash out for a bill that was edited at two tills', done: 'last edited', taken: replaced },
+  ]
 }
 
 /** Tills move money between two drawers where one has taken it for a bill of the other. */
@@ -71,43 +81,25 @@ const MOST_LOOKS = 50
 async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly CashEntry[]) {
   const moved = new Map<string, number>()
   const found: CashEntry[] = []
-  const allOuts = readCashEntries(drawer.cash_outs)
   for (const out of outs.toSorted((a, b) => movedMs(a) - movedMs(b))) {
     const [name, value] = counterpartOf(out)
     // What came after the count explains nothing that was missing in it.
     const untilMs = movedMs(out) <= countedMs(drawer) ? countedMs(drawer) : Number.POSITIVE_INFINITY
     const isAlike = (entry: CashEntry) =>
-      entry[name] === value && !outs.includes(entry) && (movedMs(entry) <= untilMs || allOuts.includes(entry))
+      entry[name] === value && !outs.includes(entry) && movedMs(entry) <= untilMs
     const ownCents = movedCents(changeEntries(drawer, entries => entries.filter(isAlike)))
     const elsewhere =
       moved.get(value) ??
       (moved.size < MOST_LOOKS
         ? // A bill may be edited to and fro. Other money that was put in here was counted here.
           (name === 'reason' ? ownCents : Math.min(0, ownCents)) +
-          (await countedElsewhere(queries, drawer, [name, value], { isCounted: true })) +
-          (await broughtByEdits(queries, drawer, out))
+          (await countedElsewhere(queries, drawer, [name, value], { isCounted: true }))
         : 0)
     const cents = readCents(out.amount)
     moved.set(value, Math.max(0, elsewhere - cents))
     if (cents > elsewhere) found.push({ ...out, amount: toRupees(cents - Math.max(0, elsewhere)) })
   }
   return found
-}
-
-/**
- * What a replaced edit had paid out before the close, the bill no longer says. It holds as much more since, by itself or with
- * what another drawer gave back for it. What it holds beyond its first sum explains nothing.
- */
-async function broughtByEdits(queries: Queries, drawer: ShopRecord, { bill_id, closed_no }: CashEntry) {
-  const bill = bill_id ? await findRecord(queries, 'sales', drawer.business_id, bill_id) : undefined
-  if (!bill) return 0
-  const closedNo = Number(closed_no)
-  const isSince = ({ reason, late_no }: CashEntry) =>
-    reason === reasonOfEdit(bill.sale_number) && Number(late_no) > closedNo
-  const movedIn = movedCents(changeEntries(drawer, entries => entries.filter(isSince)))
-  const soldCents = cashOfBill({ ...bill, ...Object(bill.original_bill_data) })
-  const nowCents = Math.min(soldCents, cashOfBill(bill) + Math.max(0, movedIn))
-  return nowCents - cashOfBill(beforeClose(bill, closedNo))
 }
 
 const MINUTE_MS = 60_000

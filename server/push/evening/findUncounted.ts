@@ -3,8 +3,10 @@ import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import {
   cashCentsOf,
+  changeEntries,
   countedEntries,
   isCardEntry,
+  movedCents,
   movedMs,
   reasonOfEdit,
 } from '../../../common/register/registerCash'
@@ -168,6 +170,14 @@ function missingAtRecallOf(drawer: ShopRecord): number {
   return Math.max(0, -readCents(drawer.recall_cash_adjustment) - takenOut)
 }
 
+/** What was taken for an edit after the count, which another one has replaced. */
+const replacedSince = (drawer: ShopRecord, { id }: ShopRecord) =>
+  movedCents(
+    changeEntries(drawer, entries =>
+      entries.filter(entry => entry.bill_id === id && movedMs(entry) > countedMs(drawer)),
+    ),
+  )
+
 interface Changed extends RecordRow {
   kind: 'expenses' | 'customer_payments' | 'sales'
   change_no: number
@@ -205,7 +215,12 @@ async function findChangedIn(
     // A till puts what an edit brings into the drawer that is open then, and takes as much out of this one.
     const elsewhere =
       kind === 'sales' && cents > 0 ? await countedElsewhere(queries, drawer, ofEdits(record)) : 0
-    const stray = { ...record, cents: cents - elsewhere, sent_by: changed.by, deleted_by: null }
+    const stray = {
+      ...record,
+      cents: cents - elsewhere + replacedSince(drawer, record),
+      sent_by: changed.by,
+      deleted_by: null,
+    }
     if (changed.cents) sinceCents += stray.cents
     if (stray.cents > 0) (changed.cents ? since : late).push(stray)
   }

@@ -18,7 +18,7 @@ export interface Strays {
   title: string
   drawer?: string
   /** By the person that is named. */
-  done?: 'sent' | 'left' | 'recalled' | 'deleted' | 'taken off' | 'changed after it'
+  done?: 'sent' | 'last edited' | 'left' | 'recalled' | 'deleted' | 'taken off' | 'changed after it'
   taken: Stray[]
   /** In all. */
   mostCents?: number

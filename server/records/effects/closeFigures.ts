@@ -168,7 +168,7 @@ export function changedSinceCount(
 }
 
 /** What was known of a record when its drawer was closed, or at a later change. */
-export function beforeClose(record: ShopRecord & { change_no?: number }, closedNo: number): ShopRecord {
+function beforeClose(record: ShopRecord & { change_no?: number }, closedNo: number): ShopRecord {
   const isLate = (no: unknown) => Number(no) > closedNo
   const edits = readStoredList<Fields>(Object(record.original_bill_data).edits)
   const { no, ...paid } = edits.find(one => isLate(one.no)) ?? {}

@@ -1,6 +1,5 @@
-import { isDeepStrictEqual } from 'node:util'
 import { isCreditMethod } from '../../../common/customers/credit'
-import { readCents, toRupees } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { mergeCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
 import { extractRegisterNumber } from '../../../common/register/registers'
@@ -13,19 +12,25 @@ import { expectLateMovements } from './lateCash'
 import { lateMarks } from './registers'
 
 /** In cents. A bill on which more came back than went out has paid it out. */
-export const cashOfBill = ({ payment_method, total_amount }: Fields) =>
+const cashOf = ({ payment_method, total_amount }: Fields) =>
   Math.sign(readCents(total_amount)) * readCents(splitPaymentAmount(payment_method, total_amount).cash)
 
 const methodsOf = ({ payment_method, total_amount }: Fields) =>
   Object.keys(splitPaymentAmount(payment_method, total_amount))
 
 /**
- * Both tills may have put right how it was paid. That moves no money, and the bill says so already. A method that was on the
- * bill, or a debt that is paid now, puts nothing right.
+ * The cash of a bill as it was sold. Both tills may have put right how it was paid, by a method that was not on it: that moves
+ * no money, and the bill says so already. Whoever pays a debt puts nothing right.
  */
-function isPutRightBy([method, another]: string[], sold: Fields, replaced: Fields): boolean {
-  if (!method || another || !isDeepStrictEqual(methodsOf(replaced), [method])) return false
-  return !methodsOf(sold).some(one => one === method || isCreditMethod(one))
+function cashWhenSold(sold: Fields, replaced: Fields, standing: Fields): number {
+  const paid = Object.entries(splitPaymentAmount(sold.payment_method, sold.total_amount)).filter(
+    ([method]) => !isCreditMethod(method),
+  )
+  const [method, another] = methodsOf(standing)
+  const isPutRight =
+    method && !another && methodsOf(replaced).join() === method && paid.every(([one]) => one !== method)
+  if (!isPutRight || paid.length === 0) return cashOf(sold)
+  return method === 'cash' ? sumOf(paid, ([, sum]) => readCents(sum)) : 0
 }
 
 export function isEditedTwice(sale: ShopRecord, changes: Fields): boolean {
@@ -37,10 +42,7 @@ export function isEditedTwice(sale: ShopRecord, changes: Fields): boolean {
 
 /** What the edit that is replaced has brought into a drawer, or taken out of one. */
 export function centsOfReplacedEdit(sale: ShopRecord, standing: Fields): number {
-  const sold = Object(sale.original_bill_data)
-  const methods = methodsOf(standing)
-  const first = isPutRightBy(methods, sold, sale) ? { ...sold, payment_method: methods[0] } : sold
-  return cashOfBill(sale) - cashOfBill(first)
+  return cashOf(sale) - cashWhenSold(Object(sale.original_bill_data), sale, standing)
 }
 
 /**
