@@ -109,7 +109,8 @@ function shortened(entry: CashEntry): CashEntry {
     if (typeof value === 'string') return [name, value.slice(0, LONGEST_TEXT)]
     return [name, lengthOf(value) <= LONGEST_TEXT ? value : null]
   })
-  return Object.fromEntries(short)
+  const { late_no, closed_no, sent_by, bill_id } = entry
+  return { ...Object.fromEntries(short), late_no, closed_no, sent_by, bill_id }
 }
 
 /** Part payments count only until their bill ends. */

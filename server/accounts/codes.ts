@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import type { Queries } from '../database/database'
-import { networkOf } from '../http/addressLimit'
+import { networkOf, OF_WIDEST_LINE } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { forgetMisses, mayGuess } from './misses'
@@ -27,11 +27,11 @@ export async function sendCode(
   const hash = await hashSecret(code)
   await ground.database.transaction(async tx => {
     await tx.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [`code ${purpose} ${phone}`])
-    await requireFewSends(tx, purpose, phone, networkOf(ip))
+    await requireFewSends(tx, purpose, phone, networkOf(ip, OF_WIDEST_LINE))
     await tx.query('insert into codes (purpose, phone, network, hash) values ($1, $2, $3, $4)', [
       purpose,
       phone,
-      networkOf(ip),
+      networkOf(ip, OF_WIDEST_LINE),
       hash,
     ])
   })
@@ -84,7 +84,7 @@ export async function checkCode(
   const good = sent.filter(({ is_old }) => !is_old)
   if (good.length === 0) throw new Refusal(400, 'This code has expired. Please ask for another one.')
 
-  const network = networkOf(ip)
+  const network = networkOf(ip, OF_WIDEST_LINE)
   let hasTried = false
   for (const { hash, is_used } of good) {
     const isOpen = await mayGuess(queries, hash, network, MAX_TRIES)

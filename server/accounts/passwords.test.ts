@@ -19,12 +19,18 @@ test('the right secret is known again, and whoever asks for many holds up nobody
   await Promise.all(tries)
 })
 
-test('whoever is signed in waits for one stranger at most', async () => {
+test('whoever is signed in waits for one stranger at most, and nobody for those who have left', async () => {
   const answered: string[] = []
-  const ask = async (asker: 'stranger' | 'signed in') => {
-    await matchesSecret('guess', NOBODY, asker)
-    answered.push(asker)
+  const ask = async (who: string, ...asker: Parameters<typeof matchesSecret>[2][]) => {
+    await matchesSecret('guess', NOBODY, ...asker)
+    answered.push(who)
   }
-  await Promise.all([...Array.from({ length: 5 }, () => ask('stranger')), ask('signed in')])
-  expect(answered.indexOf('signed in')).toBeLessThan(2)
+  const gone = { socket: { destroyed: true } }
+  await Promise.allSettled([
+    ...Array.from({ length: 5 }, () => ask('stranger')),
+    ask('nobody any more', gone),
+    ask('staff', 'signed in'),
+  ])
+  expect(answered.indexOf('staff')).toBeLessThan(2)
+  expect(answered).toHaveLength(6)
 })

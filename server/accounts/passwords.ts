@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import type { Queries } from '../database/database'
-import { networkOf } from '../http/addressLimit'
+import { networkOf, OF_WIDEST_LINE } from '../http/addressLimit'
 import { Refusal } from '../http/refusal'
 import { turns } from '../http/turns'
 import { forgetMisses, mayGuess, tryInTurn } from './misses'
@@ -12,7 +12,11 @@ const MAX_MISSES_OF_ALL = 200
 /** A hash of nothing, so that a name nobody has takes as long to refuse as a wrong password. */
 export const NOBODY = '$2b$10$YAGdaUGnyYdEbP68nS0JiuIGHfMhwpuA/7xSezOMPzm0v3qk517Oi'
 
-type Asker = 'signed in' | 'stranger'
+/** Whose connection may end while he waits. */
+interface Stranger {
+  socket?: { destroyed: boolean }
+}
+type Asker = 'signed in' | Stranger
 
 let thread: Worker | undefined
 const takeTurn = turns(1)
@@ -33,12 +37,17 @@ const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer>
 
 /** Strangers wait for each other, and whoever is signed in for one of them at most. */
 const inTurnOf = <Answer>(asker: Asker, ask: () => Promise<Answer>) =>
-  asker === 'signed in' ? ask() : takeTurnOfStrangers(ask)
+  asker === 'signed in'
+    ? ask()
+    : takeTurnOfStrangers(() => {
+        if (asker.socket?.destroyed) throw new Refusal(499, 'Nobody waits for this any more.')
+        return ask()
+      })
 
-export const hashSecret = (secret: string, asker: Asker = 'stranger') =>
+export const hashSecret = (secret: string, asker: Asker = {}) =>
   inTurnOf(asker, () => askThread<string>(secret))
 
-export const matchesSecret = (secret: string, storedHash: string, asker: Asker = 'stranger') =>
+export const matchesSecret = (secret: string, storedHash: string, asker: Asker = {}) =>
   inTurnOf(asker, () => askThread<boolean>(secret, storedHash))
 
 /**
@@ -74,7 +83,7 @@ async function endSessions(queries: Queries, personId: number, keptId: number | 
 }
 
 /** Who tries a password: whoever sits behind an address, or at a device where its owner is signed in. */
-export type Guesser = { ip: string } | 'signed in'
+export type Guesser = ({ ip: string } & Stranger) | 'signed in'
 
 /**
  * Ten wrong passwords in ten minutes close the account to further ones from that network until the ten minutes are over;
@@ -87,9 +96,9 @@ export function isPasswordOf(
   password: string,
   from: Guesser,
 ): Promise<boolean> {
-  const guesser = from === 'signed in' ? from : networkOf(from.ip)
+  const guesser = from === 'signed in' ? from : networkOf(from.ip, OF_WIDEST_LINE)
   return tryInTurn(`password ${personId} ${guesser}`, () =>
-    tryPassword(queries, personId, password, guesser, from === 'signed in' ? from : 'stranger'),
+    tryPassword(queries, personId, password, guesser, from),
   )
 }
 
@@ -110,7 +119,7 @@ async function tryPassword(
      where person_id = $1 returning hash, misses`,
     [personId ?? null],
   )
-  if (stored && stored.misses > MAX_MISSES_OF_ALL && asker === 'stranger') throw tooMany()
+  if (stored && stored.misses > MAX_MISSES_OF_ALL && asker !== 'signed in') throw tooMany()
 
   const matches = await matchesSecret(password, stored?.hash ?? NOBODY, asker)
   if (!stored || !matches) return false

@@ -191,9 +191,9 @@ test('a stranger who guesses or asks for codes locks out himself, and neither th
     const answer = await server.app.inject({ method: 'POST', url, payload, headers, remoteAddress })
     return { status: answer.statusCode, token: answer.json().access_token }
   }
-  const [owner, stranger] = [from('203.0.113.1'), from('2001:db8:0:ff::2')]
+  const [owner, stranger] = [from('203.0.113.1'), from('2001:db8:0:ff00::2')]
   // His line has 256 networks.
-  const guess = (n: number) => from(`2001:db8:0:${n}::2`)('login', { username, password: 'wrong' })
+  const guess = (n: number) => from(`2001:db8:0:${n}00::2`)('login', { username, password: 'wrong' })
   for (let tries = 0; tries < 11; tries++) await guess(tries)
   expect((await stranger('login', { username, password })).status).toBe(429)
   const { status, token } = await owner('login', { username, password })

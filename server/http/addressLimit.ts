@@ -92,11 +92,15 @@ export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>
     ? [`person ${session.person.id}`, `business ${session.businessId ?? `of ${session.person.id}`}`]
     : [networkOf(ip)]
 
-/** In bits. Every home has countless IPv6 addresses: those of its router share these, and those of one network half of all. */
-const OF_ROUTER = 56
+/**
+ * In bits. Every home has countless IPv6 addresses, which share these; those of one network share half of all. Some lines have
+ * far more: where nobody else is held back, those count as one.
+ */
+const OF_HOME = 56
 export const OF_ONE_NETWORK = 64
+export const OF_WIDEST_LINE = 48
 
-export function networkOf(ip: string, bits = OF_ROUTER): string {
+export function networkOf(ip: string, bits = OF_HOME): string {
   if (!ip.includes(':') || ip.includes('.')) return ip
   const [head = [], tail = []] = ip.split('::').map(part => part.split(':').filter(Boolean))
   const zeros = Array(8 - head.length - tail.length).fill('0')

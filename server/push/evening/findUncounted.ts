@@ -170,13 +170,18 @@ function missingAtRecallOf(drawer: ShopRecord): number {
   return Math.max(0, -readCents(drawer.recall_cash_adjustment) - takenOut)
 }
 
-/** What was taken for an edit after the count, which another one has replaced. */
-const replacedSince = (drawer: ShopRecord, { id }: ShopRecord) =>
-  movedCents(
-    changeEntries(drawer, entries =>
-      entries.filter(entry => entry.bill_id === id && movedMs(entry) > countedMs(drawer)),
-    ),
-  )
+/**
+ * A till puts what an edit brings into the drawer that is open then, and takes as much out of this one. That, and what went
+ * out for an edit that another one replaced, makes up for a bill once, and not anew each evening.
+ */
+async function notElsewhere(queries: Queries, drawer: ShopRecord, bill: ShopRecord, newCents: number) {
+  const isOfReplaced = (entry: CashEntry) => entry.bill_id === bill.id && movedMs(entry) > countedMs(drawer)
+  const replacedCents = movedCents(changeEntries(drawer, entries => entries.filter(isOfReplaced)))
+  const elsewhere = (await countedElsewhere(queries, drawer, ofEdits(bill))) - replacedCents
+  const all = changedSinceCount(drawer, 'sales', bill, 0)
+  const cents = (all.cents || all.late) - elsewhere
+  return Math.max(0, cents) - Math.max(0, cents - newCents)
+}
 
 interface Changed extends RecordRow {
   kind: 'expenses' | 'customer_payments' | 'sales'
@@ -212,17 +217,15 @@ async function findChangedIn(
     const record: ShopRecord = { ...toRecord(row), kind }
     const changed = changedSinceCount(drawer, kind, { ...record, change_no }, afterNo)
     const cents = changed.cents || changed.late
-    // A till puts what an edit brings into the drawer that is open then, and takes as much out of this one.
-    const elsewhere =
-      kind === 'sales' && cents > 0 ? await countedElsewhere(queries, drawer, ofEdits(record)) : 0
     const stray = {
       ...record,
-      cents: cents - elsewhere + replacedSince(drawer, record),
+      cents: kind === 'sales' && cents > 0 ? await notElsewhere(queries, drawer, record, cents) : cents,
       sent_by: changed.by,
       deleted_by: null,
     }
-    if (changed.cents) sinceCents += stray.cents
-    if (stray.cents > 0) (changed.cents ? since : late).push(stray)
+    const isSince = changed.cents !== 0 || drawer.closed_uncounted === true
+    if (isSince) sinceCents += stray.cents
+    if (stray.cents > 0) (isSince ? since : late).push(stray)
   }
   const difference = readCents(drawer.difference)
   const lackingCents = lackingOf(late, Math.max(0, -difference), SMALL)
