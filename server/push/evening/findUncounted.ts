@@ -230,7 +230,9 @@ async function findChangedIn(
   const difference = readCents(drawer.difference)
   const lackingCents = lackingOf(late, Math.max(0, -difference), SMALL)
   const taken = lackingCents ? [...since, ...late] : since
-  const mostCents = Math.max(0, sinceCents - Math.max(0, difference)) + lackingCents
+  // An excess, too, makes up for one change only.
+  const earlierCents = Math.max(0, readCents(drawer.cash_after_close) - sinceCents)
+  const mostCents = Math.max(0, sinceCents - Math.max(0, difference - earlierCents)) + lackingCents
   // A count that lacks a little has held it.
   if (mostCents <= SMALL * sumOf(taken, ({ cents }) => cents)) return undefined
   return {
