@@ -101,16 +101,19 @@ const LONGEST_LIST = 500_000
 
 const lengthOf = (stored: unknown) => JSON.stringify(stored ?? null).length
 
+const KEPT = [
+  ...(['local_id', 'amount', 'reason', 'method', 'notes', 'cash_breakdown', 'created_by'] as const),
+  ...(['created_at', 'made_at', 'late_no', 'closed_no', 'sent_by', 'bill_id'] as const),
+]
+
 function shortened(entry: CashEntry): CashEntry {
   if (lengthOf(entry) <= LONGEST_ENTRY) return entry
-  const { local_id, amount, reason, method, notes, cash_breakdown, created_by, created_at, made_at } = entry
-  const kept = { local_id, amount, reason, method, notes, cash_breakdown, created_by, created_at, made_at }
-  const short = Object.entries(kept).map(([name, value]) => {
+  const short = KEPT.map(name => {
+    const value = entry[name]
     if (typeof value === 'string') return [name, value.slice(0, LONGEST_TEXT)]
     return [name, lengthOf(value) <= LONGEST_TEXT ? value : null]
   })
-  const { late_no, closed_no, sent_by, bill_id } = entry
-  return { ...Object.fromEntries(short), late_no, closed_no, sent_by, bill_id }
+  return Object.fromEntries(short)
 }
 
 /** Part payments count only until their bill ends. */

@@ -1,6 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { hashSecret, matchesSecret, NOBODY } from './passwords'
+import { testServer } from '../testing'
+import { hashSecret, isPasswordOf, matchesSecret, NOBODY, setPassword } from './passwords'
+import { newPerson } from './testing'
 
 test('the right secret is known again, and whoever asks for many holds up nobody else', async () => {
   const stored = await hashSecret('open sesame')
@@ -33,4 +35,15 @@ test('whoever is signed in waits for one stranger at most, and nobody for those 
   ])
   expect(answered.indexOf('staff')).toBeLessThan(2)
   expect(answered).toHaveLength(6)
+})
+
+test('whoever hangs up before his turn has guessed nothing', async () => {
+  const server = await testServer()
+  const { database } = server
+  const { person } = await newPerson(server)
+  await setPassword(database, person.id, await hashSecret('secret'))
+  const signIn = (destroyed: boolean) =>
+    isPasswordOf(database, person.id, 'secret', { ip: '203.0.113.7', socket: { destroyed } })
+  for (let tries = 0; tries < 11; tries++) await expect(signIn(true)).rejects.toThrow()
+  expect(await signIn(false)).toBe(true)
 })

@@ -30,7 +30,11 @@ const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer>
     })
     thread.ref()
     thread.postMessage([secret, storedHash])
-    const [answer] = await once(thread, 'message')
+    const [answer] = await once(thread, 'message').catch(async error => {
+      // The next one needs a new thread.
+      if (thread) await once(thread, 'exit')
+      throw error
+    })
     thread?.unref()
     return answer
   })
@@ -98,7 +102,8 @@ export function isPasswordOf(
 ): Promise<boolean> {
   const guesser = from === 'signed in' ? from : networkOf(from.ip, OF_WIDEST_LINE)
   return tryInTurn(`password ${personId} ${guesser}`, () =>
-    tryPassword(queries, personId, password, guesser, from),
+    // Only then does it count: whoever has hung up before has guessed nothing.
+    inTurnOf(from, () => tryPassword(queries, personId, password, guesser, from !== 'signed in')),
   )
 }
 
@@ -107,7 +112,7 @@ async function tryPassword(
   personId: number | undefined,
   password: string,
   guesser: string,
-  asker: Asker,
+  isStranger: boolean,
 ): Promise<boolean> {
   const secret = `password ${personId}`
   if (personId !== undefined && !(await mayGuess(queries, secret, guesser, MAX_MISSES))) throw tooMany()
@@ -119,9 +124,9 @@ async function tryPassword(
      where person_id = $1 returning hash, misses`,
     [personId ?? null],
   )
-  if (stored && stored.misses > MAX_MISSES_OF_ALL && asker !== 'signed in') throw tooMany()
+  if (stored && stored.misses > MAX_MISSES_OF_ALL && isStranger) throw tooMany()
 
-  const matches = await matchesSecret(password, stored?.hash ?? NOBODY, asker)
+  const matches = await askThread<boolean>(password, stored?.hash ?? NOBODY)
   if (!stored || !matches) return false
   await queries.query('update passwords set misses = 0 where person_id = $1', [personId])
   await forgetMisses(queries, secret, guesser)

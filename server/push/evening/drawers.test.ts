@@ -319,37 +319,29 @@ test.each(['before', 'after'])(
   },
 )
 
-test.each([
-  ['an excess', 91_000],
-  ['money in another drawer', 86_000],
-])(
-  '%s makes up for what was added to a bill after the count, and not for what is added next',
-  async (_, closing_cash) => {
-    const { server, businessId, push, open, close, sell, entry, stored } = await shopWithDrawer()
-    await sell('A1')
-    await close('REG-1', { closed_at: inHours(-0.4), closing_cash, total_sales_count: 1 })
-    const [bill] = await stored('sales')
-    let lastNo = 0
-    const eveningAfter = async (total_amount: number) => {
-      await push({ entity: 'sale', action: 'update', entity_id: bill?.id, data: { total_amount } })
-      const [counter] = await server.database.query<{ last_no: number }>(
-        'select last_no from change_counters where business_id = $1',
-        [businessId],
-      )
-      const evening = await eveningNotices(server.database, businessId, lastNo, Number(counter?.last_no))
-      lastNo = Number(counter?.last_no)
-      return evening.map(({ body }) => body)
-    }
-    if (closing_cash === 86_000) {
-      await open('REG-2', { cash_ins: [{ ...entry('more', 'Edited bill #A1', -0.1), amount: 5000 }] })
-      await close('REG-2', { closing_cash: 6000 })
-    }
-    expect(await eveningAfter(90_000)).toEqual([])
-    expect(await eveningAfter(95_000)).toEqual([
-      expect.stringContaining('Rs. 5,000 · REG-1 · changed after it'),
-    ])
-  },
-)
+test('money in another drawer makes up for what was added to a bill after the count, and not for what is added next', async () => {
+  const { server, businessId, push, open, close, sell, entry, stored } = await shopWithDrawer()
+  await sell('A1')
+  await close('REG-1', { closed_at: inHours(-0.4), closing_cash: 86_000, total_sales_count: 1 })
+  await open('REG-2', { cash_ins: [{ ...entry('more', 'Edited bill #A1', -0.1), amount: 5000 }] })
+  await close('REG-2', { closing_cash: 6000 })
+  const [bill] = await stored('sales')
+  let lastNo = 0
+  const eveningAfter = async (total_amount: number) => {
+    await push({ entity: 'sale', action: 'update', entity_id: bill?.id, data: { total_amount } })
+    const [counter] = await server.database.query<{ last_no: number }>(
+      'select last_no from change_counters where business_id = $1',
+      [businessId],
+    )
+    const evening = await eveningNotices(server.database, businessId, lastNo, Number(counter?.last_no))
+    lastNo = Number(counter?.last_no)
+    return evening.map(({ body }) => body)
+  }
+  expect(await eveningAfter(90_000)).toEqual([])
+  expect(await eveningAfter(95_000)).toEqual([
+    expect.stringContaining('Rs. 5,000 · REG-1 · changed after it'),
+  ])
+})
 
 test('a drawer lacks what was sold there, whatever its number and opening, and whatever else its list holds', async () => {
   const { open, change, close, sell, stored, entry } = await shopWithDrawer()

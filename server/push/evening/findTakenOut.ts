@@ -15,7 +15,7 @@ import {
 import { firstText } from '../../../common/text/cleanText'
 import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { countedMs } from '../../records/effects/closeFigures'
+import { countedMs, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { countedElsewhere } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
@@ -46,7 +46,7 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     const drawer = toRecord<'cash_registers'>(row)
     const outs = readCashEntries(drawer.cash_outs).filter(entry => isNew(entry) && !isCardEntry(entry))
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
-    if (outs.length + ends.length === 0 || drawer.closed_uncounted) continue
+    if (outs.length + ends.length === 0 || isUncounted(drawer)) continue
     if (!(await isCounting(queries, drawer))) continue
     for (const { amount, reason, sent_by, bill_id } of [
       ...outs.filter(out => out.bill_id),

@@ -3,11 +3,10 @@ import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import {
   cashCentsOf,
-  changeEntries,
   countedEntries,
   isCardEntry,
-  movedCents,
   movedMs,
+  readCashEntries,
   reasonOfEdit,
 } from '../../../common/register/registerCash'
 import { firstText, plainText } from '../../../common/text/cleanText'
@@ -148,7 +147,7 @@ function putInLate(drawer: ShopRecord, [afterNo, untilNo]: [number, number]) {
   const late = countedEntries(drawer, 'cash_ins').filter(
     ({ late_no }) => Number(late_no) > afterNo && Number(late_no) <= untilNo,
   )
-  const isSince = (entry: CashEntry) => Boolean(drawer.closed_uncounted) || movedMs(entry) > countedMs(drawer)
+  const isSince = (entry: CashEntry) => isUncounted(drawer) || movedMs(entry) > countedMs(drawer)
   // Before it, an edit has taken as much off its bill.
   const isOfEdit = ({ reason }: CashEntry) => reason?.startsWith(reasonOfEdit('')) === true
   return {
@@ -176,8 +175,8 @@ function missingAtRecallOf(drawer: ShopRecord): number {
  */
 async function notElsewhere(queries: Queries, drawer: ShopRecord, bill: ShopRecord, newCents: number) {
   const isOfReplaced = (entry: CashEntry) => entry.bill_id === bill.id && movedMs(entry) > countedMs(drawer)
-  const replacedCents = movedCents(changeEntries(drawer, entries => entries.filter(isOfReplaced)))
-  const elsewhere = (await countedElsewhere(queries, drawer, ofEdits(bill))) - replacedCents
+  const replacedCents = cashCentsOf(readCashEntries(drawer.cash_outs).filter(isOfReplaced))
+  const elsewhere = (await countedElsewhere(queries, drawer, ofEdits(bill))) + replacedCents
   const all = changedSinceCount(drawer, 'sales', bill, 0)
   const cents = (all.cents || all.late) - elsewhere
   return Math.max(0, cents) - Math.max(0, cents - newCents)
@@ -223,16 +222,14 @@ async function findChangedIn(
       sent_by: changed.by,
       deleted_by: null,
     }
-    const isSince = changed.cents !== 0 || drawer.closed_uncounted === true
+    const isSince = changed.cents !== 0 || isUncounted(drawer)
     if (isSince) sinceCents += stray.cents
     if (stray.cents > 0) (isSince ? since : late).push(stray)
   }
   const difference = readCents(drawer.difference)
   const lackingCents = lackingOf(late, Math.max(0, -difference), SMALL)
   const taken = lackingCents ? [...since, ...late] : since
-  // An excess, too, makes up for one change only.
-  const earlierCents = Math.max(0, readCents(drawer.cash_after_close) - sinceCents)
-  const mostCents = Math.max(0, sinceCents - Math.max(0, difference - earlierCents)) + lackingCents
+  const mostCents = Math.max(0, sinceCents - Math.max(0, difference)) + lackingCents
   // A count that lacks a little has held it.
   if (mostCents <= SMALL * sumOf(taken, ({ cents }) => cents)) return undefined
   return {

@@ -30,7 +30,9 @@ function cashWhenSold(sold: Fields, replaced: Fields, standing: Fields): number 
   const isPutRight =
     method && !another && methodsOf(replaced).join() === method && paid.every(([one]) => one !== method)
   if (!isPutRight || paid.length === 0) return cashOf(sold)
-  return method === 'cash' ? sumOf(paid, ([, sum]) => readCents(sum)) : 0
+  return method === 'cash'
+    ? Math.sign(readCents(sold.total_amount)) * sumOf(paid, ([, sum]) => readCents(sum))
+    : 0
 }
 
 export function isEditedTwice(sale: ShopRecord, changes: Fields): boolean {
@@ -73,7 +75,7 @@ export async function keepMoneyOfReplacedEdit(
     // By the server's clock: the till's own word may be no time at all.
     created_at: made_at,
     made_at,
-    ...(isClosed(drawer) && lateMarks(records, drawer, personId)),
+    ...(isClosed(drawer) && lateMarks(records, drawer, cents > 0 ? edited_by : personId)),
   }
   const list = cents > 0 ? 'cash_ins' : 'cash_outs'
   const changed = await records.update('cash_registers', drawer, {
