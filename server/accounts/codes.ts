@@ -1,10 +1,10 @@
 import { randomInt } from 'node:crypto'
 import type { Queries } from '../database/database'
-import { networkOf, OF_WIDEST_LINE } from '../http/addressLimit'
+import { lineOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { forgetMisses, mayGuess } from './misses'
-import { hashSecret, matchesSecret } from './passwords'
+import { hashSecret, matchesSecret, type Stranger } from './passwords'
 
 /** A code for one purpose opens nothing else. */
 export type CodePurpose = 'register' | 'password-reset'
@@ -21,17 +21,18 @@ export async function sendCode(
   ground: Ground,
   purpose: CodePurpose,
   phone: string,
-  ip: string,
+  from: Stranger,
 ): Promise<void> {
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  const hash = await hashSecret(code)
+  const hash = await hashSecret(code, from)
+  const line = lineOf(from.ip)
   await ground.database.transaction(async tx => {
     await tx.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [`code ${purpose} ${phone}`])
-    await requireFewSends(tx, purpose, phone, networkOf(ip, OF_WIDEST_LINE))
+    await requireFewSends(tx, purpose, phone, line)
     await tx.query('insert into codes (purpose, phone, network, hash) values ($1, $2, $3, $4)', [
       purpose,
       phone,
-      networkOf(ip, OF_WIDEST_LINE),
+      line,
       hash,
     ])
   })
@@ -84,7 +85,7 @@ export async function checkCode(
   const good = sent.filter(({ is_old }) => !is_old)
   if (good.length === 0) throw new Refusal(400, 'This code has expired. Please ask for another one.')
 
-  const network = networkOf(ip, OF_WIDEST_LINE)
+  const network = lineOf(ip)
   let hasTried = false
   for (const { hash, is_used } of good) {
     const isOpen = await mayGuess(queries, hash, network, MAX_TRIES)

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import type { Queries } from '../database/database'
-import { networkOf, OF_WIDEST_LINE } from '../http/addressLimit'
+import { lineOf } from '../http/addressLimit'
 import { Refusal } from '../http/refusal'
 import { turns } from '../http/turns'
 import { forgetMisses, mayGuess, tryInTurn } from './misses'
@@ -12,11 +12,12 @@ const MAX_MISSES_OF_ALL = 200
 /** A hash of nothing, so that a name nobody has takes as long to refuse as a wrong password. */
 export const NOBODY = '$2b$10$YAGdaUGnyYdEbP68nS0JiuIGHfMhwpuA/7xSezOMPzm0v3qk517Oi'
 
-/** Whose connection may end while he waits. */
-interface Stranger {
+/** His connection may end while he waits. */
+export interface Stranger {
+  ip: string
   socket?: { destroyed: boolean }
 }
-type Asker = 'signed in' | Stranger
+type Asker = 'signed in' | Pick<Stranger, 'socket'>
 
 let thread: Worker | undefined
 const takeTurn = turns(1)
@@ -87,7 +88,7 @@ async function endSessions(queries: Queries, personId: number, keptId: number | 
 }
 
 /** Who tries a password: whoever sits behind an address, or at a device where its owner is signed in. */
-export type Guesser = ({ ip: string } & Stranger) | 'signed in'
+export type Guesser = Stranger | 'signed in'
 
 /**
  * Ten wrong passwords in ten minutes close the account to further ones from that network until the ten minutes are over;
@@ -100,7 +101,7 @@ export function isPasswordOf(
   password: string,
   from: Guesser,
 ): Promise<boolean> {
-  const guesser = from === 'signed in' ? from : networkOf(from.ip, OF_WIDEST_LINE)
+  const guesser = from === 'signed in' ? from : lineOf(from.ip)
   return tryInTurn(`password ${personId} ${guesser}`, () =>
     // Only then does it count: whoever has hung up before has guessed nothing.
     inTurnOf(from, () => tryPassword(queries, personId, password, guesser, from !== 'signed in')),

@@ -41,7 +41,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
   app.post('/api/v1/auth/register/otp/request', open, async request => {
     requireFewTexts(request)
     const { phone } = z.object({ phone: mobileField }).parse(request.body)
-    await sendCode(ground, 'register', phone, request.ip)
+    await sendCode(ground, 'register', phone, request)
     return {
       success: true,
       message: config.smsGateway
@@ -71,9 +71,12 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
     const form = z.object({ identifier }).parse(request.body)
     const person = await findPerson(database, form.identifier)
     if (person?.phone && isMobileNumber(person.phone))
-      sendCode(ground, 'password-reset', internationalPhone(person.phone), request.ip).catch(error => {
-        if (!(error instanceof Refusal)) console.error('A reset code was not sent:', error)
-      })
+      // Whoever has his answer may hang up.
+      sendCode(ground, 'password-reset', internationalPhone(person.phone), { ip: request.ip }).catch(
+        error => {
+          if (!(error instanceof Refusal)) console.error('A reset code was not sent:', error)
+        },
+      )
     return {
       success: true,
       message: config.smsGateway

@@ -1,6 +1,6 @@
 import { BlockList, isIPv6 } from 'node:net'
 import type { FastifyRequest } from 'fastify'
-import { networkOf, OF_ONE_NETWORK } from '../http/addressLimit'
+import { networkOf } from '../http/addressLimit'
 import { PRIVATE_NETWORKS } from '../printing/networkSettings'
 
 const LOCAL = new BlockList()
@@ -10,5 +10,5 @@ LOCAL.addAddress('::1', 'ipv6')
 
 /** The same for all devices behind one router: its public address, or "local" where the server is behind it, too. */
 export function shopNetworkOf({ ip }: FastifyRequest): string {
-  return LOCAL.check(ip, isIPv6(ip) ? 'ipv6' : 'ipv4') ? 'local' : networkOf(ip, OF_ONE_NETWORK)
+  return LOCAL.check(ip, isIPv6(ip) ? 'ipv6' : 'ipv4') ? 'local' : networkOf(ip, 64)
 }

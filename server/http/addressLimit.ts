@@ -92,18 +92,14 @@ export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>
     ? [`person ${session.person.id}`, `business ${session.businessId ?? `of ${session.person.id}`}`]
     : [networkOf(ip)]
 
-/**
- * In bits. Every home has countless IPv6 addresses, which share these; those of one network share half of all. Some lines have
- * far more: where nobody else is held back, those count as one.
- */
-const OF_HOME = 56
-export const OF_ONE_NETWORK = 64
-export const OF_WIDEST_LINE = 48
-
-export function networkOf(ip: string, bits = OF_HOME): string {
+/** Every home has countless IPv6 addresses, which share their first 56 bits; those of one network in it share 64. */
+export function networkOf(ip: string, bits = 56): string {
   if (!ip.includes(':') || ip.includes('.')) return ip
   const [head = [], tail = []] = ip.split('::').map(part => part.split(':').filter(Boolean))
   const zeros = Array(8 - head.length - tail.length).fill('0')
   const digits = [...head, ...zeros, ...tail].map(part => part.padStart(4, '0')).join('')
   return digits.slice(0, bits / 4)
 }
+
+/** Some lines have many times as many. They count as one where that holds back nobody else. */
+export const lineOf = (ip: string) => networkOf(ip, 48)

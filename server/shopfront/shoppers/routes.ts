@@ -58,7 +58,7 @@ export async function shopperRoutes(app: FastifyInstance, { database }: Ground):
       .query<Shopper>(
         `insert into shoppers (business_id, name, phone, phone_digits, email, password_hash)
          values ($1, $2, $3, $4, $5, $6) returning *`,
-        [businessId, ...contactOf(form), await hashSecret(form.password)],
+        [businessId, ...contactOf(form), await hashSecret(form.password, request)],
       )
       .catch(refuseTaken)
     if (!shopper) throw new Error('The account was not stored.')
@@ -73,7 +73,7 @@ export async function shopperRoutes(app: FastifyInstance, { database }: Ground):
       `select * from shoppers where business_id = $1 and ${isEmail ? 'email' : 'phone_digits'} = $2`,
       [businessId, isEmail ? identifier : normaliseMessagingNumber(identifier)],
     )
-    const matches = await matchesSecret(password, shopper?.password_hash ?? NOBODY)
+    const matches = await matchesSecret(password, shopper?.password_hash ?? NOBODY, request)
     if (!shopper || !matches) throw new Refusal(401, 'Wrong phone, email or password.')
     return signIn(database, shopper)
   })
