@@ -48,13 +48,10 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
     if (outs.length + ends.length === 0 || isUncounted(drawer)) continue
     if (!(await isCounting(queries, drawer))) continue
+    const told = outs.filter(out => !out.bill_id)
     for (const { amount, reason, sent_by, bill_id } of [
       ...outs.filter(out => out.bill_id),
-      ...(await notMoved(
-        queries,
-        drawer,
-        outs.filter(out => !out.bill_id),
-      )),
+      ...(await notMoved(queries, drawer, told)),
       ...(await notSold(queries, drawer, ends)),
     ])
       (bill_id ? replaced : taken).push({
