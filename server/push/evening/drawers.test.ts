@@ -41,6 +41,23 @@ const PART = 'Paid on a bill not finished here'
 
 test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
+    'a cash-out after the time of a count that comes with it',
+    'Rs. 85,000 for "Milk"',
+    async ({ close, sell, entry }) => {
+      await sell('A1')
+      await close('REG-1', { closed_at: inHours(-0.7), cash_outs: [entry('o', 'Milk', -0.3)] })
+    },
+  ],
+  [
+    'the same of a drawer that arrives closed',
+    'Rs. 85,000 for "Milk"',
+    async ({ open, sell, entry }) => {
+      const close = { status: 'closed', closed_at: inHours(-0.7), closing_cash: 1000 }
+      await open('REG-2', { ...close, cash_outs: [entry('o', 'Milk', -0.3)] })
+      await sell('A1', { cash_register_id: 'REG-2' })
+    },
+  ],
+  [
     'a cash-out whose other half is a part payment that has ended',
     'Rs. 85,000 for "Bank"',
     async ({ open, change, close, sell, entry }) => {

@@ -48,7 +48,7 @@ export const isUncounted = (register: ShopRecord) =>
 /** By the server's clock, where that of its till was off. */
 export const madeMs = ({ made_at, created_at }: Fields) => getApiDateTimeMs(made_at ?? created_at)
 /** What nobody has counted holds all that ever comes. */
-export const countedMs = ({ closed_uncounted, counted_at, closed_at }: ShopRecord) =>
+export const countedMs = ({ closed_uncounted, counted_at, closed_at }: Fields) =>
   closed_uncounted ? Number.POSITIVE_INFINITY : getApiDateTimeMs(counted_at ?? closed_at)
 function editedMs({ original_bill_data }: ShopRecord): number {
   const { edit_made_at, edited_at } = Object(original_bill_data)

@@ -9,13 +9,14 @@ import {
   entryKeyOf,
   mergeCashEntries,
   movedCents,
+  movedMs,
   newEntries,
 } from '../../../common/register/registerCash'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { without } from '../without'
 import type { RecordWriter } from '../write'
-import { figuresOfClose, isClosed, readTaken, timeOrNone } from './closeFigures'
+import { countedMs, DAY_MS, figuresOfClose, isClosed, readTaken, timeOrNone } from './closeFigures'
 import type { Effects, Fields } from './effects'
 import { knownBy } from './find'
 import { bookOncePaid } from './oncePaid'
@@ -52,6 +53,9 @@ export const cashRegisters: Effects = {
     const registers = await records.createAll(
       rows.map(({ expected_balance_change, closed_no, ...register }) => ({
         ...Object.assign(register, inShort(register)),
+        // Older ones are given back to a server that has lost them.
+        ...(countedMs(register) > records.time.getTime() - 7 * DAY_MS &&
+          markedSinceCount(register, lateMarks(records, register, register.sent_by ?? register.created_by))),
         // Its bills are found by both, whatever a later change says.
         register_number: register.register_number || `REG-${randomUUID()}`,
         opened_at: timeOrNone(register.opened_at) || (register.created_at ?? records.time.toISOString()),
@@ -76,16 +80,19 @@ export const cashRegisters: Effects = {
       ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
     const changes = without(inShort(sent), new Set(kept))
-    const merged = mergeCash(register, changes, lateMarks(records, register, personId))
+    const late = lateMarks(records, register, personId)
+    const merged = mergeCash(register, changes, late)
     // A device that was away may close what was closed and recalled meanwhile.
     const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)
     if (!isClosed(register) && !isOutdated) {
       const { closed_at } = changes
+      const closed = { ...register, ...changes, ...merged }
+      const figures = isClosed(changes) && (await figuresOfClose(records, closed))
       return {
         ...changes,
         ...merged,
-        ...(isClosed(changes)
-          ? await figuresOfClose(records, { ...register, ...changes, ...merged })
+        ...(figures
+          ? { ...figures, ...markedSinceCount({ ...closed, ...figures }, late) }
           : runningBalance(register, merged, expected_balance_change)),
         ...(closed_at !== undefined && { closed_at: timeOrNone(closed_at) }),
       }
@@ -130,7 +137,11 @@ async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise
 }
 
 /** Of entries that come to a closed drawer. */
-export const lateMarks = (records: RecordWriter, drawer: ShopRecord, personId: unknown) => ({
+export const lateMarks = (
+  records: RecordWriter,
+  drawer: Pick<ShopRecord, 'business_id'> & Fields,
+  personId: unknown,
+) => ({
   late_no: records.lastNumber(drawer.business_id) + 1,
   closed_no: Number(drawer.closed_no ?? 0),
   sent_by: Number(personId),
@@ -148,6 +159,14 @@ function mergeCash(register: ShopRecord, changes: Fields, late: Partial<CashEntr
   }
   return isClosed(changes) ? timedBy(changes, merged) : merged
 }
+
+/** What is dated after the count lay in none, though it came before the close or with it. */
+const markedSinceCount = (closed: Fields, late: Partial<CashEntry>) =>
+  changeEntries(closed, entries =>
+    entries.map(entry =>
+      !entry.late_no && movedMs(entry) > countedMs(closed) ? { ...entry, ...late } : entry,
+    ),
+  )
 
 /** What its count has held, the till that closes a drawer knows best: its own times tell. */
 function timedBy(close: Fields, merged: Fields): Fields {
