@@ -226,7 +226,8 @@ async function findChangedIn(
     if (isSince) sinceCents += stray.cents
     if (stray.cents > 0) (isSince ? since : late).push(stray)
   }
-  const difference = readCents(drawer.difference)
+  // A device may name one without a count.
+  const difference = isUncounted(drawer) ? 0 : readCents(drawer.difference)
   const lackingCents = lackingOf(late, Math.max(0, -difference), SMALL)
   const taken = lackingCents ? [...since, ...late] : since
   const mostCents = Math.max(0, sinceCents - Math.max(0, difference)) + lackingCents
