@@ -336,6 +336,27 @@ test.each(['before', 'after'])(
   },
 )
 
+test('two edits from before a count that lacks a little accuse nobody when one arrives after it', async () => {
+  const { server, businessId, push, open, change, close, sell, entry, stored } = await shopWithDrawer()
+  await sell('A1')
+  const [bill] = await stored('sales')
+  const edit = (total_amount: number, minute: number): Sent => {
+    const client_timestamp = inHours(minute / 60)
+    const data = { total_amount, original_bill_data: { edited_at: client_timestamp } }
+    return { entity: 'sale', action: 'update', entity_id: bill?.id, client_timestamp, data }
+  }
+  await push(edit(55_000, -28))
+  await close('REG-1', { closed_at: inHours(-0.4), closing_cash: 51_000, total_sales_count: 1 })
+  const moved = [{ ...entry('less', 'Edited bill #A1', -0.45), amount: 15_000 }]
+  await open('REG-2', { opening_balance: 20_000, cash_outs: moved })
+  await close('REG-2', { closing_cash: 5000 })
+  await change('REG-1', { cash_ins: moved })
+  await push(edit(70_000, -26))
+  expect((await stored('cash_registers'))[0]).toMatchObject({ difference: -5000 })
+  const evening = await eveningNotices(server.database, businessId, 0, 1e9)
+  expect(evening.map(({ title }) => title.split(' · ')[0])).not.toContain('Money in no count')
+})
+
 test('money in another drawer makes up for what was added to a bill after the count, and not for what is added next', async () => {
   const { server, businessId, push, open, close, sell, entry, stored } = await shopWithDrawer()
   await sell('A1')

@@ -174,10 +174,13 @@ function missingAtRecallOf(drawer: ShopRecord): number {
  * out for an edit that another one replaced, makes up for a bill once, and not anew each evening.
  */
 async function notElsewhere(queries: Queries, drawer: ShopRecord, bill: ShopRecord, newCents: number) {
-  const isOfReplaced = (entry: CashEntry) => entry.bill_id === bill.id && movedMs(entry) > countedMs(drawer)
-  const replacedCents = cashCentsOf(readCashEntries(drawer.cash_outs).filter(isOfReplaced))
-  const elsewhere = (await countedElsewhere(queries, drawer, ofEdits(bill))) + replacedCents
   const all = changedSinceCount(drawer, 'sales', bill, 0)
+  // The count has held what was there before it, unless all of this came late.
+  const isSince = (entry: CashEntry) => (all.cents ? movedMs(entry) > countedMs(drawer) : entry.late_no)
+  const replacedCents = cashCentsOf(
+    readCashEntries(drawer.cash_outs).filter(entry => entry.bill_id === bill.id && isSince(entry)),
+  )
+  const elsewhere = (await countedElsewhere(queries, drawer, ofEdits(bill))) + replacedCents
   const cents = (all.cents || all.late) - elsewhere
   return Math.max(0, cents) - Math.max(0, cents - newCents)
 }
