@@ -8,11 +8,13 @@ export const FIELD_FORMS = {
   'cash_registers.cash_outs':
     'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.count_changes':
-    'before:s by_name:t cash_count:n',
+    'adjustment:n before:s by_name:t cash_count:n no:n right:t',
   'cash_registers.deleted_entries':
     'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.ended_parts':
     'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
+  'cash_registers.held_sums':
+    'no:n sum:n',
   'cash_registers.other_takings':
     'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'customer_payments.first_sum':
@@ -62,7 +64,7 @@ export const FIELD_FORMS = {
   carried:
     '_local_deleted:y _local_updated:y _local_updated_at:t branch_id:nt business_id:nt created_at:t created_by:nt deleted_at:t id:nt local_id:t pk:t server_id:nt updated_at:t',
   cash_registers:
-    'actual_balance:nt actual_cash:nt booked_from:t card_sales:nt cash_after_close:nt cash_breakdown:st cash_denominations:st cash_difference:nt cash_from_sales:nt cash_in_hand:nt cash_in_total:nt cash_ins:lt cash_out_total:nt cash_outs:lt cash_refund_amount:nt cash_register_id:nt cashier_id:nt cashier_name:t close_postings:s closed_at:t closed_by:n closed_no:n closed_stretch:t closed_uncounted:y closing_balance:nt closing_cash:nt closing_notes:t closing_notes_breakdown:st count_changes:l counted_at:t credit_sales_count:nt customer_cash_payments_total:nt deleted_entries:lt denomination_counts:st difference:nt edited_bills_count:nt employee_id:nt employee_name:t ended_parts:lt exchange_count:nt exchange_value:nt expected_balance:nt expected_cash:nt expenses_total:nt notes:t notes_breakdown:st opened_at:t opened_by:nt opened_device_id:t opened_device_name:t opening_balance:nt opening_cash:nt opening_cash_breakdown:st opening_denomination_counts:st opening_notes:t opening_notes_breakdown:st other_closes:l other_expenses_total:nt other_takings:lt recall_cash_adjustment:n recall_counted_cash:n recall_unbooked_cash:n recalled_at:t refund_amount:nt refunds_count:nt register_number:t salary_expenses_total:nt sales_amount:nt sales_by_method:t sales_count:nt status:t supplier_payment_expenses_total:nt total_card_sales:nt total_cash_sales:nt total_credit_sales:nt total_discount:nt total_expenses:nt total_refund_amount:nt total_refunds:nt total_sales:nt total_sales_amount:nt total_sales_count:nt user_id:nt',
+    'actual_balance:nt actual_cash:nt booked_from:t card_sales:nt cash_after_close:nt cash_breakdown:st cash_denominations:st cash_difference:nt cash_from_sales:nt cash_in_hand:nt cash_in_total:nt cash_ins:lt cash_out_total:nt cash_outs:lt cash_refund_amount:nt cash_register_id:nt cashier_id:nt cashier_name:t close_postings:s closed_at:t closed_by:n closed_no:n closed_stretch:t closed_uncounted:y closing_balance:nt closing_cash:nt closing_notes:t closing_notes_breakdown:st count_changes:l counted_at:t credit_sales_count:nt customer_cash_payments_total:nt deleted_entries:lt denomination_counts:st difference:nt edited_bills_count:nt employee_id:nt employee_name:t ended_parts:lt exchange_count:nt exchange_value:nt expected_balance:nt expected_cash:nt expenses_total:nt held_sums:l notes:t notes_breakdown:st opened_at:t opened_by:nt opened_device_id:t opened_device_name:t opening_balance:nt opening_cash:nt opening_cash_breakdown:st opening_denomination_counts:st opening_notes:t opening_notes_breakdown:st other_closes:l other_expenses_total:nt other_takings:lt recall_cash_adjustment:n recall_counted_cash:n recall_unbooked_cash:n recalled_at:t refund_amount:nt refunds_count:nt register_number:t salary_expenses_total:nt sales_amount:nt sales_by_method:t sales_count:nt status:t supplier_payment_expenses_total:nt total_card_sales:nt total_cash_sales:nt total_credit_sales:nt total_discount:nt total_expenses:nt total_refund_amount:nt total_refunds:nt total_sales:nt total_sales_amount:nt total_sales_count:nt user_id:nt',
   categories:
     'category_name:t description:t is_active:y parent_id:n parent_local_id:t',
   customer_payments:

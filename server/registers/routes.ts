@@ -74,7 +74,8 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
           const { id: by } = session.person
           const by_name = await findPersonName(records, by)
           const no = records.lastNumber(stored.business_id) + 1
-          const made = { no, at: records.time.toISOString(), by, by_name, right, ...form }
+          const { recall_cash_adjustment: adjustment } = fields
+          const made = { no, at: records.time.toISOString(), by, by_name, right, adjustment, ...form }
           const before = Object.fromEntries(
             ['closing_cash', ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
           )

@@ -52,6 +52,8 @@ export interface CashRegisterFields
   closed_uncounted?: boolean | null
   /** The number of the change by which the server heard of it. */
   closed_no?: number | null
+  /** What it should have held by all that was known after later changes. The server writes it. */
+  held_sums?: readonly HeldSum[] | null
   /** Its takings by each method, as JSON text. */
   sales_by_method?: string | null
   closed_by?: number | null
@@ -74,8 +76,19 @@ export interface CashRegisterFields
   other_closes?: readonly object[]
 }
 
+/** In rupees, since a change of that number. */
+export interface HeldSum {
+  no: number
+  sum: number
+}
+
 export interface CountChange {
+  no?: number
+  /** Which right it took. */
+  right?: string
   by_name?: string
+  /** What its recall has found too much, or below 0 too little. */
+  adjustment?: number | null
   cash_count?: number
   /** What the changed fields held until then. */
   before?: RegisterSession

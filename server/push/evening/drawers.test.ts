@@ -28,12 +28,20 @@ async function shopWithDrawer() {
     const paid = { total_amount: 85_000, payment_method: 'cash', cash_register_id: 'REG-1' }
     return push(sale(0, 1, { sale_number, ...paid, created_at: inHours(-0.5), items, ...data }))
   }
+  /** Tills say when. */
+  const edit = async (sale_number: string, total_amount: number, hours?: number) => {
+    const bill = (await shop.stored('sales')).find(one => one.sale_number === sale_number)
+    const client_timestamp = inHours(hours ?? 0)
+    const told = hours !== undefined && { original_bill_data: { edited_at: client_timestamp } }
+    const data = { total_amount, ...told }
+    return push({ entity: 'sale', action: 'update', entity_id: bill?.id, client_timestamp, data })
+  }
   const entry = (local_id: string, reason: string, hours = -0.5) => ({
     ...{ local_id, reason, amount: 85_000, created_at: inHours(hours) },
   })
   await open('REG-1')
   const pushAsOwner = (change: Sent) => shop.push([change])
-  return { ...shop, by, push, pushAsOwner, open, change, close, sell, entry }
+  return { ...shop, by, push, pushAsOwner, open, change, close, sell, edit, entry }
 }
 type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
 
@@ -357,12 +365,56 @@ test('two edits from before a count that lacks a little accuse nobody when one a
   expect(evening.map(({ title }) => title.split(' · ')[0])).not.toContain('Money in no count')
 })
 
+const lastNoOf = async ({ server, businessId }: Shop) => {
+  const counters = 'select last_no from change_counters where business_id = $1'
+  const [counter] = await server.database.query<{ last_no: number }>(counters, [businessId])
+  return Number(counter?.last_no)
+}
+
+test.each<[string, (shop: Shop) => Promise<unknown>, (shop: Shop) => Promise<unknown>]>([
+  [
+    'a bill of nothing from after the count that is sold on',
+    async ({ close, sell }) => {
+      await close('REG-1', { closed_at: inHours(-0.7) })
+      await sell('A1', { total_amount: 0 })
+    },
+    ({ edit }) => edit('A1', 85_000),
+  ],
+  [
+    'a late bill, though another one was edited before the count and after it',
+    async ({ edit, close, sell }) => {
+      await sell('A0', { total_amount: 100 })
+      await edit('A0', 85_100, -0.4)
+      await close('REG-1', { closing_cash: 86_100 })
+    },
+    async ({ edit, sell }) => {
+      await edit('A0', 85_099)
+      await sell('A1', { total_amount: 85_001 })
+    },
+  ],
+])('the next evening tells %s', async (_, before, after) => {
+  const shop = await shopWithDrawer()
+  await before(shop)
+  const firstNo = await lastNoOf(shop)
+  await after(shop)
+  const evening = (from: number, until: number) =>
+    eveningNotices(shop.server.database, shop.businessId, from, until)
+  const toldOf = async (...span: [number, number]) =>
+    (await evening(...span))
+      .filter(({ title }) => title.startsWith('Money in no count'))
+      .map(({ body }) => body)
+  expect(await toldOf(0, firstNo)).toEqual([])
+  expect(await toldOf(firstNo, 1e9)).toEqual([expect.stringMatching(/^Rs. 85,000 · REG-1 .* Bill A1/)])
+})
+
 test('money in another drawer makes up for what was added to a bill after the count, and not for what is added next', async () => {
-  const { server, businessId, push, open, close, sell, entry, stored } = await shopWithDrawer()
+  const { server, businessId, push, open, change, close, sell, entry, stored } = await shopWithDrawer()
   await sell('A1')
   await close('REG-1', { closed_at: inHours(-0.4), closing_cash: 86_000, total_sales_count: 1 })
-  await open('REG-2', { cash_ins: [{ ...entry('more', 'Edited bill #A1', -0.1), amount: 5000 }] })
+  const moved = (name: string) => [{ ...entry(name, 'Edited bill #A1', -0.1), amount: 5000 }]
+  await open('REG-2', { cash_ins: moved('in') })
   await close('REG-2', { closing_cash: 6000 })
+  await change('REG-1', { cash_outs: moved('out') })
   const [bill] = await stored('sales')
   let lastNo = 0
   const eveningAfter = async (total_amount: number) => {
@@ -379,6 +431,16 @@ test('money in another drawer makes up for what was added to a bill after the co
   expect(await eveningAfter(95_000)).toEqual([
     expect.stringContaining('Rs. 5,000 · REG-1 · changed after it'),
   ])
+})
+
+test('a day without a network that ends a little short accuses nobody: its close comes first', async () => {
+  const { server, businessId, open, sell, edit, stored } = await shopWithDrawer()
+  const close = { status: 'closed', closed_at: inHours(-0.2), expected_balance: 86_000, total_sales_count: 1 }
+  await open('REG-2', { ...close, closing_cash: 76_000 })
+  await sell('A1', { cash_register_id: 'REG-2', total_amount: 84_000 })
+  await edit('A1', 85_000, -0.3)
+  expect((await stored('cash_registers'))[1]).toMatchObject({ difference: -10_000 })
+  expect(await eveningNotices(server.database, businessId, 0, 1e9)).toEqual([])
 })
 
 test('a drawer lacks what was sold there, whatever its number and opening, and whatever else its list holds', async () => {

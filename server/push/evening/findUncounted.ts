@@ -1,8 +1,7 @@
 import { readCents, sumOf } from '../../../common/money'
-import type { CashEntry } from '../../../common/records/fields/registers'
+import type { CashEntry, CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import {
-  cashCentsOf,
   countedEntries,
   isCardEntry,
   movedMs,
@@ -14,41 +13,39 @@ import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import {
-  changedSinceCount,
+  cashSinceChange,
   countedMs,
   DAY_MS,
   isClosed,
   isUncounted,
+  lastChangerOf,
   madeMs,
+  missingBetween,
 } from '../../records/effects/closeFigures'
-import type { Fields } from '../../records/effects/effects'
-import { countedElsewhere, ofEdits } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
 import {
   COLUMNS,
-  hasNumberIn,
   isCounting,
+  isWithin,
   type Row,
   type Span,
   type Stray,
   type Strays,
-  wasEdited,
   withCash,
 } from './strays'
 
-/** Of what came later. */
+/** Of what a count held too much: that may be somebody's wrong change. */
 const SMALL = 0.1
-const IN_NO_COUNT = 'Money in no count'
 
 /** Cash that the count of its drawer has not held, by drawer. */
 export async function findUncounted(queries: Queries, span: Span): Promise<Strays[]> {
   const found: Strays[] = []
   for (const drawer of await findClosed(queries, span)) {
     const strays = [
-      await findUncountedIn(queries, drawer, span),
-      await findChangedIn(queries, drawer, span),
-    ].filter(one => one?.taken.length)
-    if (strays.length > 0 && (await isCounting(queries, drawer))) found.push(...strays.filter(one => !!one))
+      ...(await findUncountedIn(queries, drawer, span)),
+      ...(await findOthersIn(queries, drawer, span)),
+    ]
+    if (strays.length > 0 && (await isCounting(queries, drawer))) found.push(...strays)
   }
   return found
 }
@@ -78,169 +75,142 @@ export const keysOf = ({ business_id, branch_id, register_number, opened_at }: S
 ]
 
 /**
- * What came into it after the count, and what was sold before that, told after the close, and was not there. Each is found
- * once: when both it and the close have come.
+ * A drawer should hold more than was counted, and than its close has shown was missing: something has come to it since. What
+ * was sold before the count and is told only now was in it as an excess.
  */
-async function findUncountedIn(
-  queries: Queries,
-  drawer: ShopRecord,
-  [, afterNo, untilNo]: Span,
-): Promise<Strays | undefined> {
-  const closedNo = Number(drawer.closed_no ?? 0)
-  // There nobody counted what came later, whatever its time.
-  const isWithoutCount = isUncounted(drawer)
-  const sinceCents = isWithoutCount
-    ? Number.POSITIVE_INFINITY
-    : Math.max(0, readCents(drawer.cash_after_close))
-  const missingAtRecall = missingAtRecallOf(drawer)
-  const missingAtClose = Math.max(0, -readCents(drawer.difference))
-  if (sinceCents + missingAtRecall + missingAtClose === 0) return undefined
-  const fromNo = closedNo > afterNo ? 0 : Math.max(afterNo, closedNo)
-  const rows = await queries.query<Row>(
-    `select ${COLUMNS} from records
-      where business_id = $1 and branch_id = $2 and kind in ('sales', 'customer_payments') and deleted_at is null
-        and lower(data->>'cash_register_id') = $3 and created_at >= $4
-        and change_no > $5 and created_no > $5 and created_no <= $6
-      order by id`,
-    [...keysOf(drawer), fromNo, untilNo],
-  )
-  const isLater = ({ created_no }: Row) => Number(created_no) > closedNo
-  const isSince = (row: Row) => (isWithoutCount ? isLater(row) : madeMs(row) > countedMs(drawer))
-  const putIn = putInLate(drawer, [fromNo, untilNo])
-  const since = sinceCents > 0 ? [...rows.filter(isSince).map(withCash), ...putIn.since] : []
-  // Cash of a bill that somebody else has put under this drawer may never have been there.
-  const holders = [drawer.cashier_id, drawer.created_by].map(String)
-  const isOthers = (row: Row) => !holders.includes(String(row.sent_by ?? row.created_by))
-  // A recall has counted what was paid before it.
-  const isRecalled = (row: Row) =>
-    Number(row.created_no) > recalledNo(drawer) && madeMs(row) <= getApiDateTimeMs(drawer.recalled_at)
-  const isLate = (row: Row) => isLater(row) || isRecalled(row)
-  const before = rows.filter(row => !isSince(row))
-  const late = [...before.filter(isLate).map(withCash), ...putIn.before]
-  const missingCents = missingAtClose + (before.some(isRecalled) ? missingAtRecall : 0)
-  const lackingCents = lackingOf(late, missingCents, SMALL)
-  const others = before.filter(row => !isLate(row) && isOthers(row)).map(withCash)
-  // A little that is missing may be her own wrong change, though a colleague has helped.
-  const isMuch = sumOf(others, ({ cents }) => cents) > SMALL * readCents(drawer.expected_balance)
-  const lackingOthersCents = isMuch ? lackingOf(others, missingCents - lackingCents, 0.5) : 0
-  return {
-    title: IN_NO_COUNT,
-    drawer: String(drawer.register_number),
-    taken: [...since, ...(lackingCents ? late : []), ...(lackingOthersCents ? others : [])],
-    mostCents: sinceCents + lackingCents + lackingOthersCents,
+async function findUncountedIn(queries: Queries, drawer: ShopRecord, span: Span): Promise<Strays[]> {
+  const [, afterNo, untilNo] = span
+  const knownCents = missingBetween(drawer, afterNo, untilNo)
+  const newCents = missingBetween(drawer, untilNo, Number.POSITIVE_INFINITY) - Math.max(0, knownCents)
+  if (newCents <= SMALL * Math.max(0, -knownCents)) return []
+  let leftCents = newCents
+  const strays: Strays[] = []
+  const tell = (taken: Stray[], done?: Strays['done']) => {
+    const mostCents = Math.min(
+      leftCents,
+      sumOf(taken, ({ cents }) => cents),
+    )
+    leftCents -= mostCents
+    if (mostCents > 0)
+      strays.push({
+        title: 'Money in no count',
+        drawer: String(drawer.register_number),
+        done,
+        taken,
+        mostCents,
+      })
   }
-}
-
-/** How much of it is missing. A count that lacks a smaller part has held it. */
-function lackingOf(strays: readonly Stray[], missingCents: number, part: number): number {
-  const cents = sumOf(strays, one => one.cents)
-  return missingCents < cents * part ? 0 : Math.min(missingCents, cents)
-}
-
-/** What somebody says after the close was put in, since its count or before. */
-function putInLate(drawer: ShopRecord, [afterNo, untilNo]: [number, number]) {
-  const toStray = (entry: CashEntry): Stray => ({
-    ...{ ...drawer, kind: 'cash_registers', sent_by: entry.sent_by },
-    cents: cashCentsOf(isCardEntry(entry) ? [] : [entry]),
-    trouble: `"${firstText(entry.reason, 'cash in')}"`,
-  })
-  const late = countedEntries(drawer, 'cash_ins').filter(
-    ({ late_no }) => Number(late_no) > afterNo && Number(late_no) <= untilNo,
+  const late = await findLate(queries, drawer, span)
+  tell(late.changed, 'changed after it')
+  tell(late.since)
+  // The count may have held these.
+  tell(late.before)
+  tell(
+    [{ ...drawer, kind: 'cash_registers', cents: leftCents, sent_by: 0, created_by: 0 }],
+    'changed after it',
   )
-  const isSince = (entry: CashEntry) => isUncounted(drawer) || movedMs(entry) > countedMs(drawer)
-  // Before it, an edit has taken as much off its bill.
-  const isOfEdit = ({ reason }: CashEntry) => reason?.startsWith(reasonOfEdit('')) === true
-  return {
-    since: late.filter(isSince).map(toStray),
-    before: late.filter(entry => !isSince(entry) && !isOfEdit(entry)).map(toStray),
-  }
+  return strays
 }
 
-const recallOf = ({ count_changes }: ShopRecord) =>
-  readStoredList<Fields>(count_changes).findLast(({ right }) => right === 'recall')
-
-/** By which change it was taken up again last. */
-const recalledNo = (drawer: ShopRecord) => Number(recallOf(drawer)?.no ?? Number.POSITIVE_INFINITY)
-
-/** Without what was taken out between the close and the recall: that is told by itself. */
-function missingAtRecallOf(drawer: ShopRecord): number {
-  const { before, cash_count } = recallOf(drawer) ?? {}
-  const takenOut = Math.max(0, readCents(Object(before).closing_cash) - readCents(cash_count))
-  return Math.max(0, -readCents(drawer.recall_cash_adjustment) - takenOut)
-}
-
-/**
- * A till puts what an edit brings into the drawer that is open then, and takes as much out of this one. That, and what went
- * out for an edit that another one replaced, makes up for a bill once, and not anew each evening.
- */
-async function notElsewhere(queries: Queries, drawer: ShopRecord, bill: ShopRecord, newCents: number) {
-  const all = changedSinceCount(drawer, 'sales', bill, 0)
-  // The count has held what was there before it, unless all of this came late.
-  const isSince = (entry: CashEntry) => (all.cents ? movedMs(entry) > countedMs(drawer) : entry.late_no)
-  const replacedCents = cashCentsOf(
-    readCashEntries(drawer.cash_outs).filter(entry => entry.bill_id === bill.id && isSince(entry)),
-  )
-  const elsewhere = (await countedElsewhere(queries, drawer, ofEdits(bill))) + replacedCents
-  const cents = (all.cents || all.late) - elsewhere
-  return Math.max(0, cents) - Math.max(0, cents - newCents)
-}
+/** What was changed since a count, or came after it, with a time of since or before it. */
+type Late = Record<'changed' | 'since' | 'before', Stray[]>
 
 interface Changed extends RecordRow {
   kind: 'expenses' | 'customer_payments' | 'sales'
   change_no: number
+  created_no: number
 }
 
-/**
- * What an expense that was lowered after the count has given back to the drawer, and a payment or bill that was raised has
- * brought: nobody counted that. A sum that was mistyped before it was there, as an excess.
- */
-async function findChangedIn(
+/** What has brought cash into it since it was closed. */
+async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promise<Late> {
+  const [, afterNo, untilNo] = span
+  const closedNo = Number(drawer.closed_no ?? 0)
+  const fromNo = Math.max(afterNo, closedNo)
+  const recall = readStoredList<CountChange>(drawer.count_changes).findLast(({ right }) => right === 'recall')
+  const recalledNo = Math.min(fromNo, Number(recall?.no ?? fromNo))
+  /** What came before the close, and was not there to be counted, or not when the drawer was taken up again. */
+  const sinceNoOf = ({ created_no }: Changed, madeMs: number) => {
+    if (afterNo >= closedNo || created_no > closedNo) return fromNo
+    if (madeMs > countedMs(drawer)) return 0
+    return madeMs <= getApiDateTimeMs(drawer.recalled_at) ? recalledNo : fromNo
+  }
+  const rows = await queries.query<Changed>(
+    `select * from records
+      where business_id = $1 and branch_id = $2 and kind in ('sales', 'customer_payments', 'expenses')
+        and lower(data->>'cash_register_id') = $3 and created_at >= $4 and created_no <= $5
+        and (change_no > $6 or created_at > ($7::text)::timestamptz or data->>'made_at' > $7)
+      order by id`,
+    [...keysOf(drawer), untilNo, recalledNo, drawer.counted_at ?? null],
+  )
+  const late: Late = { changed: [], since: [], before: [] }
+  const timeOf = (ms: number) => (isUncounted(drawer) || ms > countedMs(drawer) ? 'since' : 'before')
+  const moved = new Set(movedLately(drawer, span))
+  for (const row of rows) {
+    const record = { ...toRecord(row), kind: row.kind }
+    const sinceNo = sinceNoOf(row, madeMs(record))
+    if (row.change_no <= sinceNo) continue
+    const cents = cashSinceChange(drawer, row, record, sinceNo)
+    // Tills move money between two drawers where one has taken it for a bill of the other.
+    const ofBill = [...moved].filter(one => isOfBill(one, record))
+    const allCents = cents + sumOf(ofBill, one => one.cents)
+    if (cents > 0 || allCents <= 0) for (const one of ofBill) moved.delete(one)
+    if (cents <= 0 || allCents <= 0) continue
+    const stray = { ...record, cents: allCents }
+    if (row.created_no > sinceNo) late[timeOf(madeMs(record))].push(stray)
+    else late.changed.push({ ...stray, sent_by: lastChangerOf(record), deleted_by: null })
+  }
+  for (const { cents, entry } of moved)
+    if (cents > 0)
+      late[timeOf(movedMs(entry))].push({
+        ...{ ...drawer, kind: 'cash_registers', sent_by: entry.sent_by, cents },
+        trouble: `"${firstText(entry.reason, 'cash in')}"`,
+      })
+  return late
+}
+
+interface Moved {
+  cents: number
+  entry: CashEntry
+}
+
+/** What came to it after its close, and below 0 what went out. */
+function movedLately(drawer: ShopRecord, span: Span): Moved[] {
+  const lists = [
+    [countedEntries(drawer, 'cash_ins'), 1],
+    [readCashEntries(drawer.cash_outs), -1],
+  ] as const
+  return lists.flatMap(([entries, sign]) =>
+    entries
+      .filter(entry => isWithin(span, entry.late_no) && !isCardEntry(entry))
+      .map(entry => ({ entry, cents: sign * readCents(entry.amount) })),
+  )
+}
+
+const isOfBill = ({ entry }: Moved, { id, sale_number }: ShopRecord) =>
+  entry.bill_id === id || entry.reason === reasonOfEdit(sale_number)
+
+/** Cash of a bill that somebody else has put under this drawer may never have been there. */
+async function findOthersIn(
   queries: Queries,
   drawer: ShopRecord,
   [, afterNo, untilNo]: Span,
-): Promise<Strays | undefined> {
+): Promise<Strays[]> {
   const closedNo = Number(drawer.closed_no ?? 0)
-  const rows = await queries.query<Changed>(
-    `select * from records
-      where business_id = $1 and branch_id = $2
-        and lower(data->>'cash_register_id') = $3 and created_at >= $4 and change_no > $5
-        and (kind in ('expenses', 'customer_payments')
-             and (${hasNumberIn(`data->'earlier_sums'`, '$[*].no', '$5', '$6')}
-                  or deleted_at is not null and coalesce((data->>'deleted_no')::bigint, change_no) between $5 + 1 and $6)
-             or kind = 'sales' and deleted_at is null and ${wasEdited('$5', '$6')})
+  const missingCents = isUncounted(drawer) ? 0 : missingBetween(drawer, afterNo, untilNo)
+  if (closedNo <= afterNo || missingCents <= 0) return []
+  const rows = await queries.query<Row>(
+    `select ${COLUMNS} from records
+      where business_id = $1 and branch_id = $2 and kind in ('sales', 'customer_payments') and deleted_at is null
+        and lower(data->>'cash_register_id') = $3 and created_at >= $4 and created_no <= $5
       order by id`,
-    [...keysOf(drawer), closedNo > afterNo ? 0 : afterNo, untilNo],
+    [...keysOf(drawer), closedNo],
   )
-  const [since, late]: [Stray[], Stray[]] = [[], []]
-  // One sum that was mistyped may make up for another.
-  let sinceCents = 0
-  for (const row of rows) {
-    const { kind, change_no } = row
-    const record: ShopRecord = { ...toRecord(row), kind }
-    const changed = changedSinceCount(drawer, kind, { ...record, change_no }, afterNo)
-    const cents = changed.cents || changed.late
-    const stray = {
-      ...record,
-      cents: kind === 'sales' && cents > 0 ? await notElsewhere(queries, drawer, record, cents) : cents,
-      sent_by: changed.by,
-      deleted_by: null,
-    }
-    const isSince = changed.cents !== 0 || isUncounted(drawer)
-    if (isSince) sinceCents += stray.cents
-    if (stray.cents > 0) (isSince ? since : late).push(stray)
-  }
-  // A device may name one without a count.
-  const difference = isUncounted(drawer) ? 0 : readCents(drawer.difference)
-  const lackingCents = lackingOf(late, Math.max(0, -difference), SMALL)
-  const taken = lackingCents ? [...since, ...late] : since
-  const mostCents = Math.max(0, sinceCents - Math.max(0, difference)) + lackingCents
-  // A count that lacks a little has held it.
-  if (mostCents <= SMALL * sumOf(taken, ({ cents }) => cents)) return undefined
-  return {
-    title: IN_NO_COUNT,
-    drawer: String(drawer.register_number),
-    done: 'changed after it',
-    taken,
-    mostCents,
-  }
+  const holders = [drawer.cashier_id, drawer.created_by].map(String)
+  const taken = rows.filter(row => !holders.includes(String(row.sent_by ?? row.created_by))).map(withCash)
+  const cents = sumOf(taken, one => one.cents)
+  // A little that is missing may be her own wrong change, though a colleague has helped.
+  if (cents <= SMALL * readCents(drawer.expected_balance) || missingCents < cents / 2) return []
+  return [
+    { title: 'Money in no count', drawer: String(drawer.register_number), taken, mostCents: missingCents },
+  ]
 }

@@ -1,4 +1,5 @@
 import { readCents, toRupees } from '../../../common/money'
+import type { CashRegisterFields, CountChange, HeldSum } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { incomeFieldsOf, named, sumFieldsOf } from '../../../common/register/closeFields'
 import { movedUntil } from '../../../common/register/registerCash'
@@ -140,47 +141,6 @@ const NOTHING: Taken = { sales: [], customerPayments: [], expenses: [] }
 
 const TAKEN = { sales: 'sales', customer_payments: 'customerPayments', expenses: 'expenses' } as const
 
-/**
- * What a bill, an expense or a payment has brought into a closed drawer by being changed since its count, and by whom. What
- * comes after the close and says that the count had held it is `late`.
- */
-export function changedSinceCount(
-  drawer: ShopRecord,
-  kind: keyof typeof TAKEN,
-  record: ShopRecord & { change_no?: number },
-  toldNo: number,
-): { cents: number; late: number; by?: unknown } {
-  const countMs = countedMs(drawer)
-  if (madeMs(record) > countMs) return { cents: 0, late: 0 }
-  const takenOf = (row: ShopRecord): Taken => ({ ...NOTHING, [TAKEN[kind]]: [row] })
-  const taken = takenOf(record)
-  const cashOf = (rows: Taken) =>
-    readCents(summarizeRegister({ register_number: String(drawer.register_number) }, rows).expectedBalance)
-  const atClose = beforeClose(record, Number(drawer.closed_no ?? 0))
-  const { edited_by } = Object(record.original_bill_data)
-  const by = record.deleted_by ?? earlierSums(record).at(-1)?.changed_by ?? edited_by
-  const sinceCents = cashOf(taken) - cashOf(takenBy(countMs, taken))
-  const known = toldNo > Number(drawer.closed_no ?? 0) ? beforeClose(record, toldNo) : atClose
-  const newCents = cashOf(taken) - cashOf(takenOf(known))
-  // What an earlier evening has told is no news.
-  const cents = known === atClose ? sinceCents : Math.min(sinceCents, newCents)
-  return { cents, late: newCents - cents, by }
-}
-
-/** What was known of a record when its drawer was closed, or at a later change. */
-function beforeClose(record: ShopRecord & { change_no?: number }, closedNo: number): ShopRecord {
-  const isLate = (no: unknown) => Number(no) > closedNo
-  const edits = readStoredList<Fields>(Object(record.original_bill_data).edits)
-  const { no, ...paid } = edits.find(one => isLate(one.no)) ?? {}
-  const { amount = record.amount, ...sum } = Object(earlierSums(record).find(({ no }) => isLate(no)))
-  return {
-    ...record,
-    ...paid,
-    ...('until' in sum && { amount, payment_method: sum.payment_method }),
-    deleted_at: isLate(record.change_no) ? null : record.deleted_at,
-  }
-}
-
 /** One sum alone may come about by a sale and its refund, too. */
 const saysTheSame = (closed: ShopRecord, figures: RegisterFigures) =>
   Object.entries(sumFieldsOf(figures)).every(([name, sum]) => (readNumber(closed[name]) ?? sum) === sum)
@@ -233,10 +193,12 @@ export async function figuresOfClose(
     ? readCents(known.expectedBalance)
     : Math.max(readCents(known.expectedBalance), saidIn - paidOutCents(sums))
   const difference = toRupees(readCents(cash) - expectedCents)
+  const sinceCents = readCents(all.expectedBalance) - readCents(known.expectedBalance)
   return {
+    ...shouldHold(records, closed, expectedCents + sinceCents, late.length === 0 ? expectedCents : undefined),
     ...(countMs > 0 && { counted_at: closed.closed_uncounted ? null : new Date(countMs).toISOString() }),
     ...(late.length === 0 && { closed_no: records.lastNumber(closed.business_id) + 1 }),
-    cash_after_close: toRupees(readCents(all.expectedBalance) - readCents(known.expectedBalance)),
+    cash_after_close: toRupees(sinceCents),
     ...sums,
     edited_bills_count: all.editedBillsCount,
     ...(!isComplete && incomeAsSaid(closed, incomeFieldsOf(known))),
@@ -263,6 +225,93 @@ function incomeAsSaid(
 
 /** What has gone into a closed drawer and out of it since its count, which stands. */
 export async function cashSince(records: RecordWriter, closed: ShopRecord): Promise<Fields> {
-  const { expectedBalance } = summarizeRegister(closed, await readTaken(records, closed))
-  return { cash_after_close: toRupees(readCents(expectedBalance) - readCents(storedCashOf(closed).expected)) }
+  const taken = await readTaken(records, closed)
+  const { expectedBalance } = summarizeRegister(closed, taken)
+  const expectedCents = readCents(storedCashOf(closed).expected)
+  const sinceCents = readCents(expectedBalance) - expectedCents
+  return {
+    cash_after_close: toRupees(sinceCents),
+    ...shouldHold(records, closed, expectedCents + sinceCents),
+  }
+}
+
+/** Older ones are put together, with the least of them. */
+const MOST_SUMS = 200
+
+/**
+ * What a closed drawer should hold by all that is known, after which change. A new close has `shown` the first sum: what has
+ * come to it since was in no count. A recall makes up for no more than it has shown, either.
+ */
+function shouldHold(
+  records: RecordWriter,
+  closed: ShopRecord,
+  cents: number,
+  shownCents?: number,
+): Pick<CashRegisterFields, 'held_sums'> {
+  const toSum = (no: number, sum: number, adjustment: unknown = closed.recall_cash_adjustment): HeldSum => ({
+    ...{ no, sum: toRupees(sum - readCents(adjustment)) },
+  })
+  const now = toSum(records.lastNumber(closed.business_id) + 1, cents)
+  if (shownCents !== undefined) {
+    const recalls = readStoredList<CountChange>(closed.count_changes)
+    const { adjustment } = recalls.findLast(one => one.adjustment !== undefined) ?? {}
+    return { held_sums: [toSum(now.no, shownCents, adjustment), now] }
+  }
+  const known = readStoredList<HeldSum>(closed.held_sums)
+  // Older closes kept none.
+  const stored = readCents(storedCashOf(closed).expected) + readCents(closed.cash_after_close)
+  const sums = known.length > 0 ? known : [toSum(Number(closed.closed_no ?? 0), stored)]
+  if (sums.at(-1)?.sum === now.sum) return {}
+  const [first, second, ...later] = sums
+  const isFull = sums.length > MOST_SUMS && first && second
+  const kept = isFull ? [{ ...first, sum: Math.min(first.sum, second.sum) }, ...later] : sums
+  return { held_sums: [...kept, now] }
+}
+
+/**
+ * How much was missing in a closed drawer after a change, and still is after a later one; below 0 where it held too much.
+ * What the close itself has shown was missing before.
+ */
+export function missingBetween(drawer: ShopRecord, ...numbers: [number, number]): number {
+  const sums = readStoredList<HeldSum>(drawer.held_sums)
+  const countedCents = isUncounted(drawer) ? 0 : readCents(storedCashOf(drawer).counted)
+  return Math.min(
+    ...numbers.map(number => {
+      const { sum } = sums.findLast(({ no }) => no <= number) ?? sums[0] ?? {}
+      return readCents(sum) - countedCents
+    }),
+  )
+}
+
+/** The cash that a record has brought into its drawer since a change, or below 0 has taken out of it. */
+export function cashSinceChange(
+  { register_number }: ShopRecord,
+  { kind, created_no, change_no }: { kind: keyof typeof TAKEN; created_no: number; change_no: number },
+  record: ShopRecord,
+  sinceNo: number,
+): number {
+  const cashOf = (row: ShopRecord) =>
+    readCents(
+      summarizeRegister({ register_number: String(register_number) }, { ...NOTHING, [TAKEN[kind]]: [row] })
+        .expectedBalance,
+    )
+  return cashOf(record) - (created_no > sinceNo ? 0 : cashOf(knownUntil(sinceNo, { ...record, change_no })))
+}
+
+/** Who has changed the money of a record last. */
+export const lastChangerOf = (record: ShopRecord) =>
+  record.deleted_by ?? earlierSums(record).at(-1)?.changed_by ?? Object(record.original_bill_data).edited_by
+
+/** What was known of a record until a change. */
+function knownUntil(changeNo: number, record: ShopRecord & { change_no: number }): ShopRecord {
+  const isLate = (no: unknown) => Number(no) > changeNo
+  const edits = readStoredList<Fields>(Object(record.original_bill_data).edits)
+  const { no, ...paid } = edits.find(one => isLate(one.no)) ?? {}
+  const { amount = record.amount, ...sum } = Object(earlierSums(record).find(({ no }) => isLate(no)))
+  return {
+    ...record,
+    ...paid,
+    ...('until' in sum && { amount, payment_method: sum.payment_method }),
+    deleted_at: isLate(record.deleted_no ?? record.change_no) ? null : record.deleted_at,
+  }
 }

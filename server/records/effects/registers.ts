@@ -38,6 +38,7 @@ const OF_THE_OFFICE = [
   'count_changes',
   'deleted_entries',
   'other_closes',
+  'held_sums',
 ]
 /** Counted once, when the drawer was opened: with a smaller float, money could be taken and nothing would be missing. */
 const OPENING = ['opening_balance', 'opening_cash']
@@ -51,11 +52,14 @@ export const cashRegisters: Effects = {
   isWhole: data => Boolean(data.register_number && data.opened_at),
   async create(records, rows) {
     const registers = await records.createAll(
-      rows.map(({ expected_balance_change, closed_no, ...register }) => ({
+      rows.map(({ expected_balance_change, closed_no, held_sums, ...register }) => ({
         ...Object.assign(register, inShort(register)),
-        // Older ones are given back to a server that has lost them.
-        ...(countedMs(register) > records.time.getTime() - 7 * DAY_MS &&
-          markedSinceCount(register, lateMarks(records, register, register.sent_by ?? register.created_by))),
+        ...markedSinceCount(
+          register,
+          lateMarks(records, register, register.sent_by ?? register.created_by),
+          // Older ones are given back to a server that has lost them.
+          records.time.getTime() - 7 * DAY_MS,
+        ),
         // Its bills are found by both, whatever a later change says.
         register_number: register.register_number || `REG-${randomUUID()}`,
         opened_at: timeOrNone(register.opened_at) || (register.created_at ?? records.time.toISOString()),
@@ -125,11 +129,10 @@ const inShort = (fields: Fields): Fields =>
 
 /** Another till may have sold into a drawer before this one could tell of it. */
 async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise<ShopRecord> {
-  const taken = await readTaken(records, register)
-  if (Object.values(taken).every(rows => rows.length === 0)) return register
+  const { sales } = await readTaken(records, register)
   records.postpone(
     bookOncePaid,
-    taken.sales.map(({ id }) => id),
+    sales.map(({ id }) => id),
   )
   return isClosed(register)
     ? records.update('cash_registers', register, await figuresOfClose(records, register))
@@ -161,10 +164,10 @@ function mergeCash(register: ShopRecord, changes: Fields, late: Partial<CashEntr
 }
 
 /** What is dated after the count lay in none, though it came before the close or with it. */
-const markedSinceCount = (closed: Fields, late: Partial<CashEntry>) =>
+const markedSinceCount = (closed: Fields, late: Partial<CashEntry>, fromMs = 0) =>
   changeEntries(closed, entries =>
     entries.map(entry =>
-      !entry.late_no && movedMs(entry) > countedMs(closed) ? { ...entry, ...late } : entry,
+      !entry.late_no && movedMs(entry) > Math.max(countedMs(closed), fromMs) ? { ...entry, ...late } : entry,
     ),
   )
 

@@ -86,7 +86,11 @@ function withTrueTimes(
       ...changeEntries(fields, entries =>
         entries.map(({ late_no, closed_no, sent_by, bill_id, ...entry }) => ({
           ...entry,
-          made_at: timeOf(entry.made_at) ?? trueTime(entry.created_at),
+          // Where a clock was set back, the close has written its own time.
+          made_at:
+            closed_at && entry.made_at === closed_at
+              ? trueTime(closed_at)
+              : (timeOf(entry.made_at) ?? trueTime(entry.created_at)),
         })),
       ),
       ...(Boolean(opened_at) && { opened_at: timeOf(opened_at) }),
