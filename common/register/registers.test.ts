@@ -16,6 +16,8 @@ test.each([
   [{ register_id: 9 }, '9', null, true],
   [{ register_id: '' }, '', { id: '' }, false],
   [{ register_id: 8 }, 9, { id: 9 }, false],
+  [{ cash_register_id: 'REG-3' }, null, { register_number: 'REG-4', cash_register_id: 'REG-3' }, false],
+  [{ cash_register_id: 'REG-3' }, null, { register_number: 'REG-4', local_id: 'REG-3' }, false],
 ])('a record with %j belongs to register %j of %j: %s', (record, register, row, belongs) => {
   expect(recordBelongsToRegister(record, register, row)).toBe(belongs)
 })

@@ -36,11 +36,12 @@ export function registerRowMatchesRef(reference: Fields | null, row: Fields | nu
   return Boolean(id) && [row.server_id, row.id].some(own => String(own ?? '') === String(id))
 }
 
-/** Everything that records may name this register session by. */
+/** Everything that records may name this register session by. Another number than its own is that of another register. */
 export function registerIdentitySet(row: Fields | null | undefined): Set<string> {
   if (!row) return new Set()
-  const { server_id, id, local_id, cash_register_id } = row
-  return new Set(textsOf([extractRegisterNumber(row), server_id, id, local_id, cash_register_id]))
+  const { server_id, id, local_id } = row
+  const ids = [server_id, id, local_id].filter(own => !isRegisterNumber(own))
+  return new Set(textsOf([extractRegisterNumber(row) ?? local_id, ...ids]))
 }
 
 /** The one text by which screens tell registers apart. */

@@ -26,6 +26,13 @@ test('a salary finds its payment and its employee, all made without a network', 
   ])
 })
 
+test('an expense that turns out to have come out of a drawer came out of one', async () => {
+  const { push, stored } = await pushingShop()
+  await push([create('expense', { category: 'Tea', amount: 500 })])
+  await push([edit({ cash_register_id: 'REG-1', register_id: 'REG-2', register_number: 'REG-1' })])
+  expect(await stored('expenses')).toMatchObject([{ cash_register_id: 'REG-1', register_id: 'REG-1' }])
+})
+
 test.each<[string, Sent[], number]>([
   ['stays through an edit', [payment, expense, edit({ amount: 600 })], 1],
   ['stays when it comes after the expense', [expense, payment], 1],

@@ -1,5 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { applyRegisterNumberToRow } from '../../../common/register/registers'
 import { plainText } from '../../../common/text/cleanText'
 import { resolveReferences } from '../localIds'
 import { findRecord } from '../read'
@@ -59,7 +60,10 @@ export const expenses: Effects = {
   },
   async change(records, record, sent, personId) {
     refuseNegative(sent.amount)
-    const changes = { ...sent, ...(await keepFirstSum(records, record, sent, personId)) }
+    const changes = {
+      ...applyRegisterNumberToRow(null, sent),
+      ...(await keepFirstSum(records, record, sent, personId)),
+    }
     // Another device has given it another category meanwhile, which stands.
     if (!changes.salary_payment_ref || plainText(changes.category ?? record.category) === 'salary')
       return changes
