@@ -4,19 +4,19 @@ export const FIELD_FORMS = {
   'bank_account_profiles.account_details':
     'account_holder_name:t account_holder_type:t account_number:t bank_name:t branch:t has_cheque_book:y supplier_id:n supplier_local_id:t supplier_name:t',
   'cash_registers.cash_ins':
-    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
+    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.cash_outs':
-    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
+    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.count_changes':
     'adjustment:n before:s by_name:t cash_count:n no:n right:t',
   'cash_registers.deleted_entries':
-    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
+    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.ended_parts':
-    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
+    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.held_sums':
     'no:n sum:n',
   'cash_registers.other_takings':
-    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
+    'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'customer_payments.first_sum':
     'amount:n changed_at:t changed_by_name:t payment_method:t',
   'customers.first_sum':

@@ -12,21 +12,35 @@ export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(st
 
 /** Why money lies in a drawer for a bill that is not finished, or was finished at another one. */
 export const PART_PAYMENT = 'Paid on a bill not finished here'
-export const endKeyOf = (partKey: unknown) => `${partKey}-ended`
+const ENDED = '-ended'
+export const endKeyOf = (partKey: unknown) => `${partKey}${ENDED}`
+const MINUTE_MS = 60_000
+
+/** The last end of each part payment: somebody may have told of one before its bill had ended. */
+const endsIn = ({ ended_parts }: RegisterSession) =>
+  new Map(
+    readCashEntries(ended_parts)
+      .toSorted((a, b) => movedMs(a) - movedMs(b))
+      .map(end => [end.local_id, end]),
+  )
+
+function endOf({ local_id, reason, held_until }: CashEntry, ends: ReturnType<typeof endsIn>) {
+  const end = reason === PART_PAYMENT ? ends.get(endKeyOf(local_id)) : undefined
+  return end && movedMs(end) > getApiDateTimeMs(held_until) - MINUTE_MS ? end : undefined
+}
 
 /**
  * Those of them that count. A close lists what lies there for bills that are not finished; once such a bill has ended in
- * the same drawer, its sale says it all.
+ * the same drawer, its sale says it all. What has left the drawer always counts.
  */
 export function countedEntries(register: RegisterSession, list: (typeof ENTRY_LISTS)[number]): CashEntry[] {
-  const ended = new Set(readCashEntries(register.ended_parts).map(({ local_id }) => local_id))
-  return readCashEntries(register[list]).filter(
-    ({ local_id, reason }) => reason !== PART_PAYMENT || !ended.has(endKeyOf(local_id)),
-  )
+  const entries = readCashEntries(register[list])
+  if (list === 'cash_outs') return entries
+  const ends = endsIn(register)
+  return entries.filter(entry => !endOf(entry, ends))
 }
 
 export const GIVEN_BACK = 'Part payment given back'
-const MINUTE_MS = 60_000
 
 /** For whoever reads what moved: a part payment that no sale ended was given back, and has left the drawer like a cash-out. */
 export function withGivenBack(register: RegisterSession, sales: readonly StoredSale[]): RegisterSession {
@@ -36,11 +50,12 @@ export function withGivenBack(register: RegisterSession, sales: readonly StoredS
   const isSold = (end: CashEntry, partCents: number) =>
     end.reason !== GIVEN_BACK &&
     (hasEdits || sold.some(({ ms, cents }) => cents >= partCents && Math.abs(ms - movedMs(end)) < MINUTE_MS))
-  const ends = new Map(readCashEntries(register.ended_parts).map(end => [end.local_id, end]))
+  const ends = endsIn(register)
   const takings = [register.cash_ins, register.other_takings].flatMap(readCashEntries)
-  const givenBack = takings.flatMap(({ local_id, amount, method, reason }) => {
-    const end = ends.get(endKeyOf(local_id))
-    if (!end || reason !== PART_PAYMENT || isSold(end, readCents(amount))) return []
+  const givenBack = takings.flatMap(entry => {
+    const { amount, method } = entry
+    const end = endOf(entry, ends)
+    if (!end || isSold(end, readCents(amount))) return []
     ends.delete(end.local_id)
     return { ...end, amount, method, reason: GIVEN_BACK }
   })
@@ -73,8 +88,11 @@ export const foundBy = (register: RegisterSession, time: string) =>
     entries.map(entry => (movedMs(entry) > getApiDateTimeMs(time) ? { ...entry, made_at: time } : entry)),
   )
 
-export const entryKeyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
-  local_id ? String(local_id) : `${created_at}|${Number(amount)}|${reason ?? ''}`
+/** Whoever knows a part payment can tell of its end before it comes: that must not stand in place of the true one. */
+export const entryKeyOf = ({ local_id, created_at, amount, reason }: CashEntry) => {
+  if (!local_id) return `${created_at}|${Number(amount)}|${reason ?? ''}`
+  return String(local_id).endsWith(ENDED) ? `${local_id}|${created_at}` : String(local_id)
+}
 
 /**
  * Each of several devices at one drawer may lack what another one has moved. What is `known` stays as it is: nobody moves
@@ -103,7 +121,7 @@ const lengthOf = (stored: unknown) => JSON.stringify(stored ?? null).length
 
 const KEPT = [
   ...(['local_id', 'amount', 'reason', 'method', 'notes', 'cash_breakdown', 'created_by'] as const),
-  ...(['created_at', 'made_at', 'late_no', 'closed_no', 'sent_by', 'bill_id'] as const),
+  ...(['created_at', 'made_at', 'late_no', 'closed_no', 'sent_by', 'bill_id', 'held_until'] as const),
 ]
 
 function shortened(entry: CashEntry): CashEntry {

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import type { StoredSale } from '../sale/records'
-import { GIVEN_BACK, mergeCashEntries, PART_PAYMENT, readCashEntries, withGivenBack } from './registerCash'
+import {
+  countedEntries,
+  GIVEN_BACK,
+  mergeCashEntries,
+  PART_PAYMENT,
+  readCashEntries,
+  withGivenBack,
+} from './registerCash'
 import { cashAvailableToTakeOut, salesAfterCashOut, summarizeRegister } from './registerSummary'
 
 const register = {
@@ -125,6 +132,9 @@ test('two devices that moved cash at one drawer have the same list afterwards', 
     { amount: 2, created_at: 't', reason: 'Bank' },
   ]
   expect(mergeCashEntries([a], JSON.stringify([b, { ...a, amount: 0 }]))).toEqual([a, b])
+  // Told before its time, the end of a part payment would stand in place of the true one.
+  const ends = ['t1', 't2'].map(created_at => ({ local_id: 'part-ended', amount: 1, created_at }))
+  expect(mergeCashEntries(ends.slice(0, 1), ends)).toEqual(ends)
   expect(readCashEntries('[1, {"amount": 2}]')).toEqual([{ amount: 2 }])
   expect(readCashEntries('nothing')).toEqual([])
 })
@@ -139,6 +149,13 @@ test('whatever somebody writes into a drawer, its list stays short and keeps the
   expect(merged).toContainEqual(moved)
   expect(JSON.stringify(merged).length).toBeLessThan(500_100)
   expect(mergeCashEntries(merged, nothing)).toEqual(merged)
+})
+
+test('what has left a drawer is listed and counts, whatever it is called', () => {
+  const cash_outs = [{ local_id: 'part', amount: 700, reason: PART_PAYMENT }]
+  const drawer = { opening_balance: 1000, cash_outs, ended_parts: [{ local_id: 'part-ended' }] }
+  expect(countedEntries(drawer, 'cash_outs')).toEqual(cash_outs)
+  expect(summarizeRegister(drawer, { sales: [] }).expectedBalance).toBe(300)
 })
 
 test('the reminder needs more than the limit', () => {

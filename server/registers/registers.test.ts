@@ -671,19 +671,29 @@ test.each([
   },
 )
 
-test.each([{ action: 'delete' }, { action: 'update', data: { status: 'retrieved' } }] as const)(
-  'what was paid on a held bill stays in its drawer after its %o, until a till says more',
-  async end => {
+const retrieved = { action: 'update', data: { status: 'retrieved' } } as const
+const early = { amount: 100, reason: PART_PAYMENT, created_at: minutesAgo(8) }
+
+test.each([
+  [{ action: 'delete' } as const, {}],
+  [retrieved, {}],
+  [retrieved, { ended_parts: [{ ...early, local_id: 'part-ended' }] }],
+  [retrieved, { cash_ins: [{ ...early, local_id: 'part', amount: 0.01 }] }],
+])(
+  'what was paid on a held bill stays in its drawer after its %o, until a till says more, whatever was told before: %j',
+  async (end, told) => {
     const { update, register, push } = await openDrawer()
     const part = { local_id: 'part', amount: 100, created_at: minutesAgo(9) }
     const partial_payments = [{ ...part, method: 'cash', register_number: 'REG-1' }]
     const held = { entity: 'held_bill', local_id: 'held' } as const
     await push([{ ...held, action: 'create', data: { total: 500, payments: { partial_payments } } }])
+    await update('b', told)
     await push([{ ...held, ...end }])
     const expected = async () => summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance
     expect(await expected()).toBe(200)
     const entry = { ...part, reason: PART_PAYMENT }
-    await update('a', { cash_ins: [entry], ended_parts: [{ ...entry, local_id: 'part-ended' }] })
+    const ended = { ...entry, local_id: 'part-ended', created_at: minutesAgo(0) }
+    await update('a', { cash_ins: [entry], ended_parts: [ended] })
     expect(await expected()).toBe(100)
   },
 )

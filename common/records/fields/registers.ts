@@ -16,7 +16,7 @@ export interface CashRegisterFields
     Partial<Record<CountName, CashCount | string | null>> {
   /** "REG-…", unique and the same on every device. */
   register_number?: string | null
-  /** The same, once the server's copy has come. */
+  /** The same in older registers. Without a number of their own they are known by it. */
   cash_register_id?: number | string | null
   /** "open" or "closed". */
   status?: string | null
@@ -114,6 +114,8 @@ export interface CashEntry {
   sent_by?: number | null
   /** For what a replaced edit has left there. The server writes it. */
   bill_id?: number | null
+  /** Of a part payment that was said to have ended while its bill was still held: until when it was. The server writes it. */
+  held_until?: string | null
 }
 
 /** Reports of all ages read these, each figure under the name that they know. */

@@ -44,7 +44,13 @@ export interface Effects {
     changes: Fields,
     personId: number,
   ): Promise<Fields | null> | Fields | null
-  afterChange?(records: RecordWriter, before: ShopRecord, after: ShopRecord): Promise<unknown>
+  /** `madeAt` is when staff made it, where a device has told. */
+  afterChange?(
+    records: RecordWriter,
+    before: ShopRecord,
+    after: ShopRecord,
+    madeAt?: string,
+  ): Promise<unknown>
   /** These fields of an edit were not stored: what the device has made for their sake is of no use. */
   afterRefusal?(records: RecordWriter, record: ShopRecord, refused: Fields): Promise<unknown>
 }

@@ -1,6 +1,12 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isPartPayment, type PartPayment, partEntryOf } from '../../../common/register/partPayments'
-import { mergeCashEntries, readCashEntries } from '../../../common/register/registerCash'
+import {
+  cashCentsOf,
+  countedEntries,
+  endKeyOf,
+  mergeCashEntries,
+  readCashEntries,
+} from '../../../common/register/registerCash'
 import type { SalePayment } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { RecordWriter } from '../write'
@@ -37,7 +43,7 @@ export const heldBills: Effects = {
     const status = changes.status === 'retrieved' ? 'retrieved' : 'deleted'
     return { ...changes, status, deleted_at: changes.deleted_at ?? new Date().toISOString() }
   },
-  async afterChange(records, before, after) {
+  async afterChange(records, before, after, madeAt = records.time.toISOString()) {
     if (before.deleted_at) return
     const stillPaid = after.deleted_at ? [] : paidOn(after).map(({ local_id }) => local_id)
     // The change that ends a bill may be the first to tell of a payment.
@@ -46,6 +52,7 @@ export const heldBills: Effects = {
       records,
       after,
       paid.filter(({ local_id }) => !stillPaid.includes(local_id)),
+      madeAt,
     )
   },
 }
@@ -55,18 +62,29 @@ const paidOn = ({ payments }: ShopRecord) =>
 
 /**
  * What was paid on a bill that is no longer held lies in the drawer that took it, until that lists a sale or a return of
- * it. Tills list it there too, under the same key.
+ * it. Tills list it there too, under the same key: where that says less than the bill, the bill is right.
  */
-async function listParts(records: RecordWriter, bill: ShopRecord, paid: PartPayment[]): Promise<void> {
+async function listParts(
+  records: RecordWriter,
+  bill: ShopRecord,
+  paid: PartPayment[],
+  held_until: string,
+): Promise<void> {
   for (const part of paid) {
     const { register_number } = part
     const [drawer] = await findAlike(records, 'cash_registers', bill, { register_number })
-    const entry = partEntryOf(part)
+    if (!drawer) continue
+    const isEnded = readCashEntries(drawer.ended_parts).some(
+      ({ local_id }) => local_id === endKeyOf(part.local_id),
+    )
+    const entry = { ...partEntryOf(part), ...(isEnded && { held_until }) }
     const list = entry.method === 'cash' ? 'cash_ins' : 'other_takings'
-    if (!drawer || readCashEntries(drawer[list]).some(({ local_id }) => local_id === part.local_id)) continue
+    const others = readCashEntries(drawer[list]).filter(({ local_id }) => local_id !== part.local_id)
     const late = isClosed(drawer) && lateMarks(records, drawer, bill.sent_by ?? bill.created_by)
-    const entries = mergeCashEntries(drawer[list], [{ ...entry, ...late }])
+    const entries = mergeCashEntries(others, [{ ...entry, ...late }])
+    const countedIn = (entries: unknown) => cashCentsOf(countedEntries({ ...drawer, [list]: entries }, list))
+    if (countedIn(drawer[list]) >= countedIn(entries)) continue
     const changed = await records.update('cash_registers', drawer, { [list]: entries })
-    await expectLateMovements(records, drawer, changed)
+    await expectLateMovements(records, { ...drawer, [list]: others }, changed)
   }
 }

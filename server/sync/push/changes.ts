@@ -84,7 +84,7 @@ function withTrueTimes(
     return {
       ...fields,
       ...changeEntries(fields, entries =>
-        entries.map(({ late_no, closed_no, sent_by, bill_id, ...entry }) => ({
+        entries.map(({ late_no, closed_no, sent_by, bill_id, held_until, ...entry }) => ({
           ...entry,
           // Where a clock was set back, the close has written its own time.
           made_at:

@@ -61,7 +61,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const changes = whole && withinSize(kind, record, whole, sent.fields)
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
   const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
-  if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
+  if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after, at)
   if (changes && isCash) await expectLateCash(records, [after], movedAt)
   if (changes?.deleted_at) await listDeleted(records, kind, after, work.personId)
   await awaitReferences(records, [{ kind, record: after }])
