@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { planClose } from '../../common/register/planClose'
 import { PART_PAYMENT } from '../../common/register/registerCash'
 import { summarizeRegister } from '../../common/register/registerSummary'
-import { hire } from '../accounts/testing'
+import { joinBusiness, lockPerson } from '../accounts/people'
+import { hire, newShop } from '../accounts/testing'
+import { writeRecords } from '../records/write'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 
 const opened_at = '2026-03-01T04:00:00.000Z'
@@ -697,6 +699,25 @@ test.each([
     expect(await expected()).toBe(100)
   },
 )
+
+test('what is taken without naming a branch lies in that of whoever took it, wherever he has signed in', async () => {
+  const { server, businessId, branchId, push, stored } = await openDrawer()
+  const { owner: by } = await newShop(server)
+  await writeRecords(
+    server.database,
+    async tx => {
+      await lockPerson(tx, by.person.id)
+      return [businessId]
+    },
+    records =>
+      joinBusiness(records, by.person, { business_id: businessId, branch_id: branchId, role: 'cashier' }),
+  )
+  const data = { branch_id: null, amount: 50, payment_method: 'cash', cash_register_id: 'REG-1' }
+  for (const entity of ['customer_payment', 'expense'])
+    expect((await push([{ entity, action: 'create', local_id: entity, data }], { by })).errors).toEqual([])
+  const taken = [await stored('customer_payments'), await stored('expenses')].flat()
+  expect(taken.map(({ branch_id }) => branch_id)).toEqual([branchId, branchId])
+})
 
 test('what another till took out before a recall was not there either when the drawer was taken up again', async () => {
   const { owner, id, update, register } = await openDrawer()

@@ -31,7 +31,7 @@ export interface Change {
 export type SentChange = Fields
 
 /** These may be missing: then the record belongs to all branches. */
-const ALSO_WITHOUT_BRANCH: readonly Kind[] = ['accounts', 'bank_account_profiles']
+export const ALSO_WITHOUT_BRANCH: readonly Kind[] = ['accounts', 'bank_account_profiles']
 
 /** Throws what is wrong with a change that can never be applied. */
 export function readChange(sent: SentChange, session: Session, senderAheadInMs = 0): Change {

@@ -16,6 +16,7 @@ import { type Change, timeOf } from './changes'
 import { pick } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
 import {
+  inBranch,
   isSentBy,
   mayPublish,
   mayReach,
@@ -30,7 +31,8 @@ import {
  * Creates of one kind and business. One that was applied before gives the same answer as then and does nothing. All
  * of them together need about as many statements as one.
  */
-export async function createRecords(work: Work, changes: Change[]): Promise<Outcome[]> {
+export async function createRecords(work: Work, sent: Change[]): Promise<Outcome[]> {
+  const changes = sent.map(change => inBranch(work, change))
   const [first] = changes
   if (!first) return []
   const { kind, place } = first

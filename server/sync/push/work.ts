@@ -7,9 +7,10 @@ import type { Session } from '../../accounts/sessions'
 import { prepared, type Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import type { Happening } from '../../push/notices'
+import { IN_A_DRAWER } from '../../records/effects/intoDrawers'
 import { findRecord } from '../../records/read'
 import type { RecordWriter } from '../../records/write'
-import type { Change } from './changes'
+import { ALSO_WITHOUT_BRANCH, type Change } from './changes'
 
 /** What the changes of one business are applied with, while it is locked. */
 export interface Work {
@@ -71,10 +72,21 @@ export async function findWipedBranchIds(queries: Queries, businessId: number): 
   return rows.map(({ id }) => id)
 }
 
+/** A customer's debt is the same everywhere, but what he pays lies in the drawer of one branch. */
+const isMadeInBranch = (kind: Kind) => !KINDS[kind].everyBranch || kind === 'customer_payments'
+
+/** What names no branch was made in that of its sender: no drawer would expect its money else. */
+export function inBranch({ member }: Pick<Work, 'member'>, change: Change): Change {
+  const { kind, place } = change
+  if (place.branch_id !== null || !isMadeInBranch(kind) || ALSO_WITHOUT_BRANCH.includes(kind)) return change
+  if (!member.branch_id && IN_A_DRAWER.includes(kind))
+    throw new Refusal(422, 'This names no branch, so no drawer would have its money. Please enter it again.')
+  return { ...change, place: { ...place, branch_id: member.branch_id } }
+}
+
 /** Stored, it would count in sums and debts, where nobody could open or delete it. Refused, it stays on its device. */
 export function refuseWipedBranch({ wipedBranchIds }: Work, { kind, place }: Change): void {
-  const outlivesBranch = KINDS[kind].everyBranch && kind !== 'customer_payments'
-  if (!outlivesBranch && wipedBranchIds.some(id => id === place.branch_id))
+  if (isMadeInBranch(kind) && wipedBranchIds.some(id => id === place.branch_id))
     throw new Refusal(
       409,
       'This was made in a branch that has been deleted with all its data. Please tell the shop owner.',
