@@ -14,6 +14,7 @@ export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(st
 export const PART_PAYMENT = 'Paid on a bill not finished here'
 const ENDED = '-ended'
 export const endKeyOf = (partKey: unknown) => `${partKey}${ENDED}`
+export const partKeyOf = (key: string) => key.replace(/(-ended)+$/, '')
 const MINUTE_MS = 60_000
 
 /** The last end of each part payment: somebody may have told of one before its bill had ended. */

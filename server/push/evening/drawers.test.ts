@@ -286,6 +286,35 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       for (const name of ['A1', 'A2']) await sell(name)
     },
   ],
+  [
+    'a cash-out that a part payment explains, which has ended where it was taken',
+    'Rs. 85,000 for "Bank"',
+    async ({ open, change, close, sell, entry }) => {
+      await close()
+      await sell('A1')
+      const cash_ins = [{ ...entry('k-ended', PART), notes: 'k' }]
+      await open('REG-2', { cash_ins, ended_parts: [entry('k-ended-ended', 'Sold')] })
+      await close('REG-2')
+      await change('REG-1', { cash_outs: [entry('k', 'Bank')] })
+    },
+  ],
+  [
+    'two cash-outs of which one cash-in explains only one',
+    'Rs. 85,000 for "Bank"',
+    async ({ open, change, close, sell, entry }) => {
+      await open('REG-2', { cash_ins: [{ ...entry('k-ended', 'Change'), notes: 'k' }] })
+      await close('REG-2', { closing_cash: 86_000 })
+      await open('REG-3')
+      for (const [number, name] of [
+        ['REG-1', 'k'],
+        ['REG-3', 'k-ended-ended'],
+      ] as const) {
+        await close(number)
+        await sell(`A${number}`, { cash_register_id: number })
+        await change(number, { cash_outs: [entry(name, 'Bank')] })
+      }
+    },
+  ],
 ])('the evening names %s', async (_, told, steal) => {
   const shop = await shopWithDrawer()
   await steal(shop)

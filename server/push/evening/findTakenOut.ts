@@ -10,14 +10,13 @@ import {
   movedMs,
   PART_PAYMENT,
   readCashEntries,
-  reasonOfEdit,
 } from '../../../common/register/registerCash'
 import { firstText } from '../../../common/text/cleanText'
 import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { countedMs, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
-import { countedElsewhere } from '../../records/effects/intoDrawers'
+import { countedElsewhere, entriesOf, moveOf } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
@@ -65,12 +64,6 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
   ]
 }
 
-/** Tills move money between two drawers where one has taken it for a bill of the other. */
-function counterpartOf({ reason, local_id }: CashEntry): Parameters<typeof countedElsewhere>[2] {
-  const isOfEdit = reason?.startsWith(reasonOfEdit(''))
-  return isOfEdit ? ['reason', String(reason)] : ['local_id', String(local_id).replace(/-ended$/, '')]
-}
-
 /** Each takes a look at all drawers. */
 const MOST_LOOKS = 50
 
@@ -79,21 +72,21 @@ async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly Cas
   const moved = new Map<string, number>()
   const found: CashEntry[] = []
   for (const out of outs.toSorted((a, b) => movedMs(a) - movedMs(b))) {
-    const [name, value] = counterpartOf(out)
+    const move = moveOf(out)
+    const name = move.join()
     // What came after the count explains nothing that was missing in it.
     const untilMs = movedMs(out) <= countedMs(drawer) ? countedMs(drawer) : Number.POSITIVE_INFINITY
-    const isAlike = (entry: CashEntry) =>
-      entry[name] === value && !outs.includes(entry) && movedMs(entry) <= untilMs
-    const ownCents = movedCents(changeEntries(drawer, entries => entries.filter(isAlike)))
+    const isOther = (entry: CashEntry) => !outs.includes(entry) && movedMs(entry) <= untilMs
+    const ownCents = movedCents(changeEntries(entriesOf(drawer, move), entries => entries.filter(isOther)))
     const elsewhere =
-      moved.get(value) ??
+      moved.get(name) ??
       (moved.size < MOST_LOOKS
         ? // A bill may be edited to and fro. Other money that was put in here was counted here.
-          (name === 'reason' ? ownCents : Math.min(0, ownCents)) +
-          (await countedElsewhere(queries, drawer, [name, value], { isCounted: true }))
+          (move[0] === 'reason' ? ownCents : Math.min(0, ownCents)) +
+          (await countedElsewhere(queries, drawer, move, { isCounted: true }))
         : 0)
     const cents = readCents(out.amount)
-    moved.set(value, Math.max(0, elsewhere - cents))
+    moved.set(name, Math.max(0, elsewhere - cents))
     if (cents > elsewhere) found.push({ ...out, amount: toRupees(cents - Math.max(0, elsewhere)) })
   }
   return found

@@ -5,9 +5,11 @@ import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import {
   changeEntries,
-  endKeyOf,
+  countedEntries,
+  entryKeyOf,
   movedCents,
   movedUntil,
+  partKeyOf,
   readCashEntries,
   reasonOfEdit,
 } from '../../../common/register/registerCash'
@@ -177,28 +179,44 @@ async function isOrderUnpaid(records: RecordWriter, bill: Fields) {
   return sumOf([...taken.values()], cents => cents) < dueCents
 }
 
-/** The drawers of a branch that list such entries, with no others. */
-async function drawersWith(
-  queries: Queries,
-  { business_id, branch_id }: Fields,
-  [name, value]: readonly ['reason' | 'local_id', string],
-) {
+/** By what drawers name a move of money. */
+type Move = readonly [name: 'reason' | 'local_id', value: string]
+
+export const ofEdits = ({ sale_number }: Fields): Move => ['reason', reasonOfEdit(sale_number)]
+
+/**
+ * Tills move money between two drawers where one has taken it for a bill of the other. Each entry belongs to one move, so
+ * that no money stands for two.
+ */
+export function moveOf(entry: CashEntry): Move {
+  const reason = String(entry.reason ?? '')
+  return reason.startsWith(reasonOfEdit('')) ? ['reason', reason] : ['local_id', partKeyOf(entryKeyOf(entry))]
+}
+
+/** What a drawer lists of a move. Which part payments have ended only its whole lists tell. */
+export function entriesOf(drawer: ShopRecord, [name, value]: Move) {
+  const counted = { ...drawer, cash_ins: countedEntries(drawer, 'cash_ins') }
+  return changeEntries(counted, entries =>
+    entries.filter(entry => {
+      const [itsName, itsValue] = moveOf(entry)
+      return itsName === name && itsValue === value
+    }),
+  )
+}
+
+/** The drawers of a branch that list entries of a move, with no others. */
+async function drawersWith(queries: Queries, { business_id, branch_id }: Fields, move: Move) {
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers
       where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
-    [business_id, branch_id, JSON.stringify(value)],
+    // The other half may have a longer name.
+    [business_id, branch_id, JSON.stringify(move[1]).slice(0, -1)],
   )
-  const isOne = (entry: CashEntry) => entry[name] === value || entry.local_id === endKeyOf(value)
   return rows.map(row => {
     const drawer = toRecord<'cash_registers'>(row)
-    return {
-      ...drawer,
-      ...changeEntries(drawer, entries => entries.filter(isOne)),
-    }
+    return { ...drawer, ...entriesOf(drawer, move) }
   })
 }
-
-export const ofEdits = ({ sale_number }: Fields) => ['reason', reasonOfEdit(sale_number)] as const
 
 /** What drawers have taken in all for edits of a bill, in cents by method. */
 export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map<string, number>> {
@@ -216,15 +234,15 @@ export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map
   return taken
 }
 
-/** The cash of such entries that counts of other drawers have held, or will, or that is told to lie there since. */
+/** The cash of a move that counts of other drawers have held, or will, or that is told to lie there since. */
 export async function countedElsewhere(
   queries: Queries,
-  drawer: ShopRecord,
-  entries: Parameters<typeof drawersWith>[2],
+  drawer: Pick<ShopRecord, 'id'> & Fields,
+  move: Move,
   { isCounted = false } = {},
 ): Promise<number> {
   // An open one may be closed without that money.
-  const others = (await drawersWith(queries, drawer, entries)).filter(
+  const others = (await drawersWith(queries, drawer, move)).filter(
     one => one.id !== drawer.id && (isClosed(one) || !isCounted),
   )
   return sumOf(others, heldIn)
