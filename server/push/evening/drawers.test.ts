@@ -39,12 +39,25 @@ async function shopWithDrawer() {
   const entry = (local_id: string, reason: string, hours = -0.5) => ({
     ...{ local_id, reason, amount: 85_000, created_at: inHours(hours) },
   })
+  /** The changes at which the evening looks. */
+  const day = { afterNo: 0, untilNo: 1e9 }
+  const lastNo = async () => {
+    const [counter] = await server.database.query<{ last_no: number }>(
+      'select last_no from change_counters where business_id = $1',
+      [businessId],
+    )
+    return Number(counter?.last_no)
+  }
+  const evening = () => eveningNotices(server.database, businessId, day.afterNo, day.untilNo)
   await open('REG-1')
   const pushAsOwner = (change: Sent) => shop.push([change])
-  return { ...shop, by, push, pushAsOwner, open, change, close, sell, edit, entry }
+  return { ...shop, by, push, pushAsOwner, open, change, close, sell, edit, entry, day, lastNo, evening }
 }
 type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
 
+const ASHA: Sent = {
+  ...{ entity: 'customer', action: 'create', local_id: 'asha', data: { customer_name: 'Asha' } },
+}
 const PART = 'Paid on a bill not finished here'
 
 test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
@@ -287,6 +300,66 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'cash that an edit of another day brings onto a bill of no drawer',
+    'Rs. 84,900 · sent by',
+    async ({ push, sell, stored, day, lastNo }) => {
+      await sell('A1', { cash_register_id: 'REG-9', total_amount: 100 })
+      day.afterNo = await lastNo()
+      const data = { total_amount: 85_000 }
+      await push({ entity: 'sale', action: 'update', entity_id: (await stored('sales'))[0]?.id, data })
+    },
+  ],
+  [
+    'what a payment into no account is raised by on another day',
+    'Rs. 84,900 · sent by',
+    async ({ push, day, lastNo }) => {
+      const { new_ids } = await push(ASHA)
+      const payment = { entity: 'transactions', local_id: 'paid' }
+      const paid = { type: 'Income', status: 'Completed', date: inHours(0), to_account_local_id: 'none' }
+      const data = { ...paid, customer_id: new_ids.asha, amount: 100 }
+      await push({ ...payment, action: 'create', data })
+      day.afterNo = await lastNo()
+      await push({ ...payment, action: 'update', data: { amount: 85_000 } })
+    },
+  ],
+  [
+    'a payment that is raised on another day by a method that no drawer expects',
+    'Rs. 85,000 · sent by',
+    async ({ push, day, lastNo }) => {
+      const { new_ids } = await push(ASHA)
+      const payment = { entity: 'customer_payment', local_id: 'paid' }
+      const paid = { customer_id: new_ids.asha, payment_method: 'Cash', cash_register_id: 'REG-1' }
+      await push({ ...payment, action: 'create', data: { ...paid, amount: 100 } })
+      day.afterNo = await lastNo()
+      await push({ ...payment, action: 'update', data: { amount: 85_000, payment_method: 'Goodwill' } })
+    },
+  ],
+  [
+    'a bill that an edit says was paid by a voucher that nobody has bought',
+    'Rs. 85,000 · sent by',
+    async ({ owner, push, sell, stored, day, lastNo }) => {
+      const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: 85_000 })
+      const gift_vouchers = [{ code: made.body.vouchers[0].code, amount: 85_000 }]
+      await sell('A1')
+      day.afterNo = await lastNo()
+      const data = { payment_method: 'gift_voucher', gift_vouchers }
+      await push({ entity: 'sale', action: 'update', entity_id: (await stored('sales'))[0]?.id, data })
+    },
+  ],
+  [
+    'a drawer that was taken up again and left open, whatever still comes into it',
+    'Drawer REG-2 still open',
+    async ({ owner, open, change, close, entry, stored, day, lastNo }) => {
+      await open('REG-2', { created_at: inHours(-30) })
+      await close('REG-2')
+      day.afterNo = await lastNo()
+      const path = `/api/v1/cash-registry/${(await stored('cash_registers'))[1]?.id}/recall`
+      await owner.call('POST', path, { cash_count: 1000 })
+      day.untilNo = await lastNo()
+      await change('REG-2', { cash_ins: [entry('later', 'Change')] })
+    },
+  ],
+  [
     'a cash-out that a part payment explains, which has ended where it was taken',
     'Rs. 85,000 for "Bank"',
     async ({ open, change, close, sell, entry }) => {
@@ -318,8 +391,7 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
 ])('the evening names %s', async (_, told, steal) => {
   const shop = await shopWithDrawer()
   await steal(shop)
-  const evening = await eveningNotices(shop.server.database, shop.businessId, 0, 1e9)
-  expect(evening.map(({ body }) => body).join('\n')).toContain(told)
+  expect((await shop.evening()).map(({ body }) => body).join('\n')).toContain(told)
 })
 
 test('the evening names nobody for two mistyped sums that make up for each other, nor for a part payment that was given back', async () => {
@@ -394,12 +466,6 @@ test('two edits from before a count that lacks a little accuse nobody when one a
   expect(evening.map(({ title }) => title.split(' · ')[0])).not.toContain('Money in no count')
 })
 
-const lastNoOf = async ({ server, businessId }: Shop) => {
-  const counters = 'select last_no from change_counters where business_id = $1'
-  const [counter] = await server.database.query<{ last_no: number }>(counters, [businessId])
-  return Number(counter?.last_no)
-}
-
 test.each<[string, (shop: Shop) => Promise<unknown>, (shop: Shop) => Promise<unknown>]>([
   [
     'a bill of nothing from after the count that is sold on',
@@ -424,20 +490,17 @@ test.each<[string, (shop: Shop) => Promise<unknown>, (shop: Shop) => Promise<unk
 ])('the next evening tells %s', async (_, before, after) => {
   const shop = await shopWithDrawer()
   await before(shop)
-  const firstNo = await lastNoOf(shop)
+  const { day, lastNo, evening } = shop
+  const tell = async () =>
+    (await evening()).filter(({ title }) => title.startsWith('Money in no count')).map(({ body }) => body)
+  expect(await tell()).toEqual([])
+  day.afterNo = await lastNo()
   await after(shop)
-  const evening = (from: number, until: number) =>
-    eveningNotices(shop.server.database, shop.businessId, from, until)
-  const toldOf = async (...span: [number, number]) =>
-    (await evening(...span))
-      .filter(({ title }) => title.startsWith('Money in no count'))
-      .map(({ body }) => body)
-  expect(await toldOf(0, firstNo)).toEqual([])
-  expect(await toldOf(firstNo, 1e9)).toEqual([expect.stringMatching(/^Rs. 85,000 · REG-1 .* Bill A1/)])
+  expect(await tell()).toEqual([expect.stringMatching(/^Rs. 85,000 · REG-1 .* Bill A1/)])
 })
 
 test('money in another drawer makes up for what was added to a bill after the count, and not for what is added next', async () => {
-  const { server, businessId, push, open, change, close, sell, entry, stored } = await shopWithDrawer()
+  const { push, open, change, close, sell, entry, stored, day, lastNo, evening } = await shopWithDrawer()
   await sell('A1')
   await close('REG-1', { closed_at: inHours(-0.4), closing_cash: 86_000, total_sales_count: 1 })
   const moved = (name: string) => [{ ...entry(name, 'Edited bill #A1', -0.1), amount: 5000 }]
@@ -445,16 +508,11 @@ test('money in another drawer makes up for what was added to a bill after the co
   await close('REG-2', { closing_cash: 6000 })
   await change('REG-1', { cash_outs: moved('out') })
   const [bill] = await stored('sales')
-  let lastNo = 0
   const eveningAfter = async (total_amount: number) => {
     await push({ entity: 'sale', action: 'update', entity_id: bill?.id, data: { total_amount } })
-    const [counter] = await server.database.query<{ last_no: number }>(
-      'select last_no from change_counters where business_id = $1',
-      [businessId],
-    )
-    const evening = await eveningNotices(server.database, businessId, lastNo, Number(counter?.last_no))
-    lastNo = Number(counter?.last_no)
-    return evening.map(({ body }) => body)
+    const told = (await evening()).map(({ body }) => body)
+    day.afterNo = await lastNo()
+    return told
   }
   expect(await eveningAfter(90_000)).toEqual([])
   expect(await eveningAfter(95_000)).toEqual([

@@ -34,11 +34,14 @@ export async function findRecalledShort(queries: Queries, span: Span): Promise<S
   return { title: 'Taken up again', done: 'recalled', taken }
 }
 
+const wasRecalled = hasNumberIn(`data->'count_changes'`, '$[*] ? (@.right == "recall").no', '$2', '$3')
+
 /** Nobody counts what lies in a drawer that was left open. Tills close those of a former day before they sell. */
 export async function findLeftOpen(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers
-      where business_id = $1 and change_no > $2 and (change_no <= $3 or created_no > $2 and created_no <= $3)
+      where business_id = $1 and change_no > $2
+        and (change_no <= $3 or created_no > $2 and created_no <= $3 or ${wasRecalled})
         and deleted_at is null and data->>'status' is distinct from 'closed' and created_at < $4
       order by id`,
     [...span, new Date(Date.now() - DAY_MS)],

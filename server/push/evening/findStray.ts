@@ -1,5 +1,20 @@
+import { sumOf } from '../../../common/money'
 import type { Queries } from '../../database/database'
-import { COLUMNS, type Row, type Span, type Strays, withCash } from './strays'
+import { countedElsewhere, ofEdits } from '../../records/effects/intoDrawers'
+import {
+  addedIn,
+  cashCentsOf,
+  changerOf,
+  changesOf,
+  isCounting,
+  isWithin,
+  type Row,
+  type Span,
+  type Stray,
+  type Strays,
+  WITH_CHANGES,
+  wasChanged,
+} from './strays'
 
 /** A drawer finds its bills by its number, from the day before its opening on. A shop may have none at all. */
 const IN_NO_DRAWER = `kind in ('sales', 'customer_payments')
@@ -23,12 +38,33 @@ const IN_NO_ACCOUNT = `kind = 'transactions'
 /** Money in no drawer or account. */
 export async function findStray(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<Row>(
-    `select ${COLUMNS} from records taken
+    `select ${WITH_CHANGES} from records taken
       where business_id = $1 and kind in ('sales', 'customer_payments', 'transactions') and deleted_at is null
-        and change_no > $2 and created_no > $2 and created_no <= $3
+        and change_no > $2 and (created_no > $2 and created_no <= $3 or ${wasChanged('$2', '$3')})
         and ((${IN_NO_DRAWER}) or (${IN_NO_ACCOUNT}))
       order by id`,
     span,
   )
-  return { title: 'Money in no drawer', taken: rows.map(withCash) }
+  const taken: Stray[] = []
+  for (const row of rows) {
+    const [first] = changesOf(row, cashCentsOf)
+    const cents = cashCentsOf(row)
+    if (isWithin(span, row.created_no))
+      taken.push({ ...row, original_bill_data: null, cents: Math.min(first?.before ?? cents, cents) })
+    const { edited_by } = Object(row.original_bill_data)
+    taken.push({
+      ...{ ...row, sent_by: edited_by ?? changerOf(row), trouble: 'by an edit' },
+      cents: Math.min(addedIn(span, row, cashCentsOf), await addedToNone(queries, row)),
+    })
+  }
+  return { title: 'Money in no drawer', taken: taken.filter(one => one.cents > 0) }
+}
+
+/** A till puts what it takes for an edit into its own drawer. */
+async function addedToNone(queries: Queries, row: Row): Promise<number> {
+  const added = sumOf(changesOf(row, cashCentsOf), ({ before, after }) => Math.max(0, after - before))
+  if (added === 0 || row.kind !== 'sales') return added
+  if (!(await isCounting(queries, row))) return 0
+  const taken = await countedElsewhere(queries, { ...row, id: 0 }, ofEdits(row), { isPaidIn: true })
+  return Math.max(0, added - taken)
 }

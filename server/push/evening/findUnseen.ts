@@ -17,7 +17,8 @@ import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { missingCents } from '../../records/effects/unpaid'
 import { type RecordRow, toRecord } from '../../records/read'
 import { findVouchersByCode, readZone } from '../../vouchers/store'
-import { OF_OFFICE, type Span, type Stray, type Strays, wasEdited } from './strays'
+import { unsoldCents, vouchersByCode } from './findUnsold'
+import { changerOf, OF_OFFICE, type Span, type Stray, type Strays, wasChanged } from './strays'
 
 /** What a bill says has paid for it, and is not here. */
 const AWAITED = `(select array_agg(refers_to) from waiting_references waiting
@@ -54,8 +55,7 @@ async function findFalseMethod(
   const codes = readStoredList<Fields>(gift_vouchers).map(({ code }) => compactVoucherCode(code))
   const known = codes.length > 0 ? await findVouchersByCode(queries, business_id, codes) : []
   // Those that were never sold are told by themselves.
-  const isTold = known.some(({ sold_at }) => !sold_at)
-  const missing = isTold ? 0 : await missingCents(queries, bill)
+  const missing = (await missingCents(queries, bill)) - unsoldCents(bill, vouchersByCode(known))
   return missing > ROUNDED_CENTS ? { method: 'gift voucher', cents: missing } : undefined
 }
 
@@ -72,7 +72,8 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
     `select *, ${AWAITED} as awaited from records
       where business_id = $1 and kind in ('sales', 'customer_payments', 'cash_registers', 'expenses')
         and deleted_at is null
-        and change_no > $2 and (created_no > $2 and created_no <= $3 or kind = 'sales' and ${wasEdited('$2', '$3')})
+        and change_no > $2 and (created_no > $2 and created_no <= $3
+             or kind in ('sales', 'customer_payments') and ${wasChanged('$2', '$3')})
         and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days'
              or kind = 'sales' and (lower(data->>'payment_method') not in ('', 'cash', 'card')
                                     or jsonb_array_length(data->'original_bill_data'->'edits') >= ${MOST_EDITS})
@@ -86,6 +87,7 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
   for (const row of rows) {
     const { kind, changed_at, created_no, awaited } = row
     const record: ShopRecord & { kind: string } = { ...toRecord(row), kind }
+    record.sent_by = changerOf(record) ?? record.sent_by
     const { opened_at, expense_date } = record
     const datedAt = { cash_registers: opened_at, expenses: expense_date }[kind] || record.created_at
     const sum = kind === 'sales' ? record.total_amount : record.amount

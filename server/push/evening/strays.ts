@@ -2,6 +2,7 @@ import { accountEntryOf } from '../../../common/customers/balance'
 import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
+import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { readBranchSwitches } from '../../settings/routes'
@@ -9,7 +10,7 @@ import { readBranchSwitches } from '../../settings/routes'
 // What the searches of the evening share.
 
 /** A bill or payment. */
-export type Row = Pick<ShopRecord, 'id' | 'branch_id'> & Fields
+export type Row = Pick<ShopRecord, 'id' | 'business_id' | 'branch_id'> & Fields
 /** With what of it concerns the owner. */
 export type Stray = Row & { cents: number; trouble?: string }
 
@@ -31,7 +32,7 @@ export const isWithin = ([, afterNo, untilNo]: Span, no: unknown) =>
   Number(no) > afterNo && Number(no) <= untilNo
 
 /** Whether anybody counts the drawers of its branch. */
-export async function isCounting(queries: Queries, { business_id, branch_id }: ShopRecord): Promise<boolean> {
+export async function isCounting(queries: Queries, { business_id, branch_id }: Row): Promise<boolean> {
   return !(await readBranchSwitches(queries, business_id, Number(branch_id))).skip_cash_registry
 }
 
@@ -43,9 +44,13 @@ export const COLUMNS = [
   ].map(name => `data->'${name}' as ${name}`),
 ].join(', ')
 
+/** And what it says of changes of its money. */
+export const WITH_CHANGES = `${COLUMNS}, data->'earlier_sums' as earlier_sums,
+  data->'original_bill_data' as original_bill_data`
+
 export const withCash = (row: Row): Stray => ({ ...row, cents: cashCentsOf(row) })
 
-function cashCentsOf(row: Row): number {
+export function cashCentsOf(row: Row): number {
   const { kind, payment_method, total_amount, amount } = row
   if (kind === 'transactions') return -(accountEntryOf(kind, row)?.dueCents ?? 0)
   const sum = kind === 'sales' ? total_amount : amount
@@ -57,11 +62,33 @@ export const ARE_OWNERS = `<@ (select array_agg(data->>'user_id') from business_
 /** What owners and admins give back to a server that has lost it, were paid elsewhere, or enter late. */
 export const OF_OFFICE = `(data->>'is_recovered' = 'true' or kind in ('customer_payments', 'expenses'))
   and array_remove(array[coalesce(data->>'sent_by', data->>'created_by', ''),
-                         data->'original_bill_data'->>'edited_by'], null) ${ARE_OWNERS}`
+                         data->'original_bill_data'->>'edited_by',
+                         data->'earlier_sums'->-1->>'changed_by'], null) ${ARE_OWNERS}`
 
 /** What an edit has made of an older bill counts as well, whatever was changed of it since. */
 export const wasEdited = (after: string, until: string) =>
   hasNumberIn(`data->'original_bill_data'->'edits'`, '$[*].no', after, until)
+
+export const wasChanged = (after: string, until: string) =>
+  `(${wasEdited(after, until)} or ${hasNumberIn(`data->'earlier_sums'`, '$[*].no', after, until)})`
+
+/** Who has made of a payment what it is. */
+export const changerOf = ({ earlier_sums }: Fields) => Object(readStoredList(earlier_sums).at(-1)).changed_by
+
+/** Each change of the money of a bill or payment, by a measure of it. */
+export function changesOf(row: Row, centsOf: (row: Row) => number) {
+  const { edits } = Object(row.original_bill_data)
+  const changes = readStoredList<Fields>(edits ?? row.earlier_sums)
+  const sums = [...changes, {}].map(earlier => centsOf({ ...row, ...earlier }))
+  return changes.map(({ no }, place) => ({ no, before: sums[place] ?? 0, after: sums[place + 1] ?? 0 }))
+}
+
+/** What they have added: what an earlier evening has told is no news, and the next one tells what came since. */
+export function addedIn(span: Span, row: Row, centsOf: (row: Row) => number): number {
+  const changes = changesOf(row, centsOf).filter(({ no }) => isWithin(span, no))
+  const now = Math.min(changes.at(-1)?.after ?? 0, centsOf(row))
+  return Math.max(0, now - Math.min(...changes.map(({ before }) => before)))
+}
 
 /** Whether a list says that something was done by a change between two numbers. */
 export const hasNumberIn = (list: string, path: string, after: string, until: string) =>

@@ -239,13 +239,14 @@ export async function countedElsewhere(
   queries: Queries,
   drawer: Pick<ShopRecord, 'id'> & Fields,
   move: Move,
-  { isCounted = false } = {},
+  /** `isPaidIn`: whatever has gone out again. */
+  { isCounted = false, isPaidIn = false } = {},
 ): Promise<number> {
   // An open one may be closed without that money.
   const others = (await drawersWith(queries, drawer, move)).filter(
     one => one.id !== drawer.id && (isClosed(one) || !isCounted),
   )
-  return sumOf(others, heldIn)
+  return sumOf(others, one => heldIn(isPaidIn ? { ...one, cash_outs: [] } : one))
 }
 
 function heldIn(drawer: ShopRecord): number {

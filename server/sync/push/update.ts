@@ -50,13 +50,14 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const allChanges = await changesOf(work, record, { ...change, fields: wanted })
   const at = sent.madeAt ?? records.time.toISOString()
   const isCash = IN_A_DRAWER.includes(kind)
+  const keepsSums = isCash || Boolean(allChanges?.first_sum)
   const isOfCount = allChanges && correctsCount(work, record, { ...allChanges, kind })
   const movedAt = isOfCount ? String(record.made_at ?? record.created_at) : at
   const no = records.lastNumber(record.business_id) + 1
   const whole = allChanges && {
     ...allChanges,
     ...(allChanges.deleted_at ? { deleted_by: work.personId, deleted_no: no } : {}),
-    ...(isCash && keptForCounts(record, allChanges, movedAt, work.personId, no)),
+    ...(keepsSums && keptForCounts(record, allChanges, movedAt, work.personId, no)),
   }
   const changes = whole && withinSize(kind, record, whole, sent.fields)
   // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
