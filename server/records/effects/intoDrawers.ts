@@ -190,7 +190,9 @@ export const ofEdits = ({ sale_number }: Fields): Move => ['reason', reasonOfEdi
  */
 export function moveOf(entry: CashEntry): Move {
   const reason = String(entry.reason ?? '')
-  return reason.startsWith(reasonOfEdit('')) ? ['reason', reason] : ['local_id', partKeyOf(entryKeyOf(entry))]
+  return reason.startsWith(reasonOfEdit(''))
+    ? ['reason', reason]
+    : ['local_id', partKeyOf(String(entry.local_id || entryKeyOf(entry)))]
 }
 
 /** What a drawer lists of a move. Which part payments have ended only its whole lists tell. */
