@@ -87,11 +87,14 @@ async function takeOver(tx: WriteTransaction, register: StoredRegister, isOwnerO
   return changeRegister(tx, register, getPosDeviceInfo())
 }
 
-/** A register that was opened without naming a device belongs to the first one that uses it. */
+/**
+ * A register that names no device belongs to the first one that uses it. An owner, who may use any, takes none away from
+ * its cashier.
+ */
 export async function stampRegisterOpenedDeviceIfMissing(
   register: RegisterSession,
 ): Promise<RegisterSession> {
-  if (register.opened_device_id?.trim()) return register
+  if (register.opened_device_id?.trim() || (register.employee_id && (await isOwnerOrAdmin()))) return register
   const stamped = await writeTogether(['tables', 'outbox'], async tx => {
     const stored = await readOpenRegister(tx, register)
     return stored && takeOver(tx, stored, true)

@@ -24,10 +24,11 @@ test('only open registers of this very branch are open here', () => {
 
 test('a chosen register that the cashier has not open is no reason to sell into another one', () => {
   const registers = [
-    register('A', { cashier_id: 5, updated_at: '1' }),
-    register('B', { cashier_id: 5, updated_at: '2' }),
+    register('A', { cashier_id: 5, updated_at: '1', opened_device_id: 'this-till' }),
+    register('B', { cashier_id: 5, updated_at: '2', opened_device_id: 'this-till' }),
     register('C', { cashier_id: 6 }),
     register('recalled elsewhere', { cashier_id: 5, updated_at: '3', opened_device_id: 'phone' }),
+    register('recalled for any till', { cashier_id: 5, updated_at: '4' }),
   ]
   expect(findRegisterOfUser(registers, '5', null)?.register_number).toBe('B')
   expect(findRegisterOfUser(registers, 5, 'A')?.register_number).toBe('A')

@@ -31,8 +31,16 @@ export const latestChangeFirst = (registers: readonly RegisterSession[]) =>
 function choose(registers: readonly RegisterSession[], chosen: string | null): RegisterSession | null {
   if (chosen) return registers.find(register => register.register_number === chosen) ?? null
   const latest = latestChangeFirst(registers)
-  // One that was recalled elsewhere has changed last. Cashiers with a PIN work under the account of somebody else.
-  return latest.find(wasOpenedOnThisDevice) ?? latest.find(one => !one.employee_id) ?? latest[0] ?? null
+  const here = latest.filter(wasOpenedOnThisDevice)
+  // One that was recalled has changed last, and may name no device.
+  return (
+    here.find(one => one.opened_device_id) ??
+    here[0] ??
+    // Cashiers with a PIN work under the account of somebody else.
+    latest.find(one => !one.employee_id) ??
+    latest[0] ??
+    null
+  )
 }
 
 export function findRegisterOfUser(

@@ -3,13 +3,19 @@ import { fakeServer } from '../../auth/testing'
 import { setTillCashierSource } from '../../data/registers/session'
 import { openShop } from '../../data/sales/testing'
 import { getSelectedCashRegisterNumber } from '../../data/selectedCashier'
+import { getOrCreatePosDeviceId } from '../../foundation/device'
 import { fill, row } from '../../storage/commits/testing'
 import { saveHistoricalRegisterCount } from './registerCounts'
 
 test.each([
-  ["no cashier's drawer does not go on in that of the one who signed in last", null, null],
-  ["a cashier's drawer is his", 31, { employee_id: 31 }],
-])('whoever recalls %s', async (_, employee_id, sellsAs) => {
+  ["no cashier's drawer does not go on in that of the one who signed in last", null, null, true],
+  [
+    "a cashier's drawer is his, and leaves it to the till at which he sells next",
+    31,
+    { employee_id: 31 },
+    false,
+  ],
+])('whoever recalls %s', async (_, employee_id, sellsAs, isKeptHere) => {
   await openShop()
   let cashier: { employee_id: number } | null = { employee_id: 31 }
   setTillCashierSource(
@@ -26,8 +32,13 @@ test.each([
   await fill({ tables: [closed] })
   const { pk, table, ...known } = closed
   const recalled = { ...known, status: 'open', closed_at: null, recalled_at: '2026-03-01T13:00:00.000Z' }
-  fakeServer().routes['cash-registry/5/recall'] = () => ({ body: { register: recalled } })
+  let device: unknown
+  fakeServer().routes['cash-registry/5/recall'] = ({ body }) => {
+    device = body.opened_device_id
+    return { body: { register: recalled } }
+  }
   await saveHistoricalRegisterCount(closed, { mode: 'recall', cashCount: 100, note: '' })
   expect(cashier).toEqual(sellsAs)
   expect(getSelectedCashRegisterNumber()).toBe('REG-5')
+  expect(device).toBe(isKeptHere ? getOrCreatePosDeviceId() : null)
 })

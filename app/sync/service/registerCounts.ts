@@ -43,7 +43,7 @@ export async function saveHistoricalRegisterCount(
   await refuseImpossible(register, change)
   const sent = await findSent(register)
   const id = serverIdOf(sent)
-  const drawer = mode === 'recall' && { ...getPosDeviceInfo(), expected_balance: await expectedNow(sent) }
+  const drawer = mode === 'recall' && { ...deviceFor(sent), expected_balance: await expectedNow(sent) }
   const askedAt = performance.now()
   const answer = await callServer<{ register?: RegisterSession } | null>(
     `/api/v1/cash-registry/${id}${CALLS[mode].path}`,
@@ -65,6 +65,10 @@ export async function saveHistoricalRegisterCount(
   noteRecalled(changed.register_number ?? null)
   setSelectedCashierFromSession(changed)
 }
+
+/** Somebody else may recall it for the cashier: it belongs to the till at which he goes on. */
+const deviceFor = ({ employee_id }: RegisterSession) =>
+  employee_id ? { opened_device_id: null, opened_device_name: null } : getPosDeviceInfo()
 
 async function refuseImpossible(register: RegisterSession, { mode, cashCount }: CountChange): Promise<void> {
   if (!navigator.onLine) throw new Refusal('Reconnect to the internet before changing a closed register')

@@ -218,6 +218,26 @@ test('a recalled drawer is opened for its holder, not for the first in the list'
   await currentNumber().toBe('REG-2')
 })
 
+test('a drawer that the owner has recalled and looked into on his phone opens at the till of its cashier', async () => {
+  const recalled = register(1, { employee_id: 31, recalled_at: new Date().toISOString() })
+  await fill({ tables: [cashier(31, 'Amal', '1234'), recalled] })
+  const draw = show(<PosPage user={user} onBack={() => {}} />)
+  await page.getByRole('button', { name: 'Open POS →' }).click()
+  await sellsInto('REG-1')()
+  draw(null)
+
+  localStorage.clear()
+  sessionStorage.clear()
+  const amal = { ...user, id: 12, role: 'cashier', is_owner: false }
+  await authService.signIn({ token: newToken(), user: amal })
+  draw(<PosPage user={amal} onBack={() => {}} />)
+  await expect.element(page.getByText('Enter PIN', { exact: true }), waiting).toBeVisible()
+  await userEvent.keyboard('1234')
+  await sellsInto('REG-1')()
+  // From now on it is at this till.
+  expect(await getCurrentSession()).toMatchObject({ opened_device_id: getOrCreatePosDeviceId() })
+})
+
 test.each([
   ['the owner himself is opened for him', 7, sellsInto('REG-2')],
   ["a manager's account, too", 8, sellsInto('REG-2')],
