@@ -87,7 +87,12 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
         <fieldset className="flex flex-wrap gap-2">
           <legend className="sr-only">{typed ? 'Charges used before' : 'Recently used charge names'}</legend>
           {suggestions.map((suggestion, position) => (
-            <Chip key={suggestion} on={typed !== '' && position === 0} onClick={() => takeName(suggestion)}>
+            <Chip
+              key={suggestion}
+              isShortcut
+              on={typed !== '' && position === 0}
+              onClick={() => takeName(suggestion)}
+            >
               <span className="max-w-64 truncate">{suggestion}</span>
             </Chip>
           ))}

@@ -21,6 +21,7 @@ export function NotesField(field: TextFieldProps) {
         {notes.map(note => (
           <Chip
             key={note}
+            isShortcut
             name={note}
             on={plainText(note) === plainText(field.value)}
             onClick={() => take(note)}

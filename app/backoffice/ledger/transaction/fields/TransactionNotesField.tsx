@@ -42,7 +42,7 @@ export function TransactionNotesField({
       {suggestions.length > 0 && (
         <fieldset aria-label="Earlier notes" className="flex min-w-0 flex-wrap gap-2">
           {suggestions.map(note => (
-            <Chip key={note} onClick={() => choose(note)}>
+            <Chip key={note} isShortcut onClick={() => choose(note)}>
               <span className="truncate">{note}</span>
             </Chip>
           ))}

@@ -83,12 +83,12 @@ export function PrintSetup({
           />
           <div className="col-span-full flex flex-wrap gap-2 sm:order-last">
             {NOTES.map(note => (
-              <Chip key={note} on={options.note === note} onClick={() => setOptions({ note })}>
+              <Chip key={note} isShortcut on={options.note === note} onClick={() => setOptions({ note })}>
                 {note}
               </Chip>
             ))}
             {options.note && (
-              <Chip name="Clear note" onClick={() => setOptions({ note: '' })}>
+              <Chip isShortcut name="Clear note" onClick={() => setOptions({ note: '' })}>
                 ✕
               </Chip>
             )}
