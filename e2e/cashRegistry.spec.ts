@@ -33,6 +33,7 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await expect(figure('Expected Balance')).toHaveText('Rs. 1,000')
   await sell(page, soap, 6)
   await choose('Cash In')
+  await expect(dialog('Cash In')).toContainText(`· ${username}`)
   await typeInto(page.getByLabel('Amount *'), '50.50')
   await press('Add Cash')
   await expect(page.getByText('Please enter a reason')).toBeVisible()

@@ -7,6 +7,7 @@ import { FormDialog } from '../../../ui/form/FormDialog'
 import { NumberField } from '../../../ui/form/NumberField'
 import { TextArea } from '../../../ui/form/TextArea'
 import { type Form, useForm } from '../../../ui/form/useForm'
+import { describeDrawer } from '../describeDrawer'
 import { amountRow, FigureRows, FigureSection, gainRow, ifAny, lossRow } from '../FigureRows'
 import { useRegisterSummary } from '../useRegisterSummary'
 import { SavedBreakdown } from './SavedBreakdown'
@@ -40,6 +41,7 @@ export function CloseForm({ register, isShown, onClosed, onClose }: CloseFormPro
   return (
     <FormDialog
       title="Close Register"
+      about={describeDrawer(register)}
       saveLabel="Close Register"
       form={form}
       onBack={onClose}

@@ -10,6 +10,7 @@ import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
 import { type Form, useForm } from '../../../ui/form/useForm'
 import { CASH_REASONS } from '../cashReasons'
+import { describeDrawer } from '../describeDrawer'
 
 const WAYS = {
   in: { value: 'in', label: 'Cash In', button: 'Add Cash', news: 'Cash added successfully!', move: cashIn },
@@ -49,7 +50,14 @@ export function MovementForm({ register, direction, onTurn, onClose }: MovementF
   })
   if (!direction) return null
   return (
-    <FormDialog title={way.label} saveLabel={way.button} form={form} onBack={onClose} onClose={onClose}>
+    <FormDialog
+      title={way.label}
+      about={describeDrawer(register)}
+      saveLabel={way.button}
+      form={form}
+      onBack={onClose}
+      onClose={onClose}
+    >
       <Choice<Direction>
         label="Cash in or out"
         hideLabel
@@ -67,7 +75,12 @@ export function MovementForm({ register, direction, onTurn, onClose }: MovementF
         maxLength={200}
         {...form.field('reason')}
       />
-      <ChipGroup label="Usual reasons" options={CASH_REASONS[direction]} {...form.field('reason')} />
+      <ChipGroup
+        isShortcut
+        label="Usual reasons"
+        options={CASH_REASONS[direction]}
+        {...form.field('reason')}
+      />
       <TextArea
         label="Notes (Optional)"
         placeholder="Any additional notes..."

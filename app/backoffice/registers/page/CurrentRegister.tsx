@@ -1,7 +1,7 @@
-import { formatRegisterTime } from '../../../../common/register/registerReport'
 import type { RegisterSession } from '../../../data/registers/session'
 import { Card } from '../../../ui/controls/Card'
 import { Dot } from '../../../ui/controls/State'
+import { describeDrawer } from '../describeDrawer'
 import { amountRow, FigureRows, gainRow, ifAny, lossRow } from '../FigureRows'
 import { useRegisterSummary } from '../useRegisterSummary'
 import { Movements, movementsOf } from './Movements'
@@ -21,11 +21,7 @@ export function CurrentRegister({ register }: { register: RegisterSession | null
   return (
     <div className="grid items-start gap-space wide:auto-cols-fr wide:grid-flow-col">
       <Card title="Register Open" icon={<Dot tone="good" />} className="min-w-0">
-        <p className="text-muted text-sm [overflow-wrap:anywhere]">
-          {[`Since ${formatRegisterTime(register.opened_at)}`, register.employee_name]
-            .filter(Boolean)
-            .join(' · ')}
-        </p>
+        <p className="text-muted text-sm [overflow-wrap:anywhere]">{describeDrawer(register)}</p>
         {summary && (
           <div className="mt-3">
             <FigureRows
