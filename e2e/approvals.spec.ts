@@ -104,4 +104,7 @@ test('a cashier needs somebody else for a large discount and for a refund, also 
   const amounts = async () =>
     (await serverRecords(office.page, 'sales')).map(sale => sale.total_amount).sort()
   await expect.poll(amounts, { timeout: 40_000 }).toEqual([-50, 50])
+  await expect
+    .poll(() => serverRecords(office.page, 'refunds'))
+    .toMatchObject([{ reason: 'Full refund - 1 unit(s)' }])
 })

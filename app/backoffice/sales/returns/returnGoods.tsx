@@ -102,7 +102,8 @@ export async function refundSelectedLines(
   if (!isAgreed) return false
   // Another till may have taken them back while somebody approved.
   await fetchComing(detail.bill)
-  const reason = `Partial refund - ${unitsOf(choices)} unit(s)`
+  const isWhole = amountCents === detail.worth.paidCents
+  const reason = `${isWhole ? 'Full' : 'Partial'} refund - ${unitsOf(choices)} unit(s)`
   const refund = await processRefund({
     local_id: newLocalId(),
     sale: detail.bill,
