@@ -44,7 +44,8 @@ const cashier = (record: Fields) => named('by', firstText(record.cashier_name, r
 const clock = (time: unknown, timeZone: string) =>
   toEpochMs(time) > 0 &&
   new Date(toEpochMs(time)).toLocaleTimeString('en-US', { timeZone, timeStyle: 'short' })
-const methodsOf = (method: unknown) => Object.keys(splitPaymentAmount(method, 1)).join(' + ')
+const methodsOf = (method: unknown) =>
+  Object.keys(splitPaymentAmount(method, 1)).join(' + ').replaceAll('_', ' ')
 /** Two that come together have one time, and numbers of their own. */
 const lastEditOf = ({ original_bill_data }: Fields) =>
   readStoredList<Fields>(Object(original_bill_data).edits).at(-1)?.no
@@ -69,7 +70,7 @@ const wordsOf = ({ methods, debtor }: ReturnType<typeof howPaid>) =>
 /** The bill does not say it any more. */
 const wordsOfReplaced = (cents: number) =>
   cents !== 0 &&
-  `${formatRupeesCompact(toRupees(Math.abs(cents)))} cash-${cents < 0 ? 'out' : 'in'} for another edit of it`
+  `${formatRupeesCompact(toRupees(Math.abs(cents)))} cash ${cents < 0 ? 'given back' : 'taken'} at another till`
 
 function ofSale({ record: sale, before, sent }: Happening, refund: string): Told[] {
   const bill = named('Bill', text(sale.sale_number))
@@ -128,10 +129,7 @@ function ofChangedSum(
   before: ShopRecord,
   changed: ShopRecord,
 ): Told[] {
-  const sourceOf = (one: ShopRecord) => [
-    methodsOf(one.payment_method).replaceAll('_', ' '),
-    extractRegisterNumber(one),
-  ]
+  const sourceOf = (one: ShopRecord) => [methodsOf(one.payment_method), extractRegisterNumber(one)]
   const isPaidAlike = isDeepStrictEqual(sourceOf(before), sourceOf(changed))
   if (readNumber(changed.amount) === readNumber(before.amount) && isPaidAlike) return []
   const sums = [changed, before].map(one =>
@@ -171,7 +169,7 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
   employee_dayoffs: (one, name) => ['employee_dayoffs', 'Employee day-off', 'employees', [name, text(one.dayoff_type), [...new Set([one.start_date, one.end_date].map(text))].filter(Boolean).join(' to '), text(one.status)]],
   salary_payments: (one, name) => ['salary_paid', 'Salary paid', 'employees', [name, money(one.advance_payment), text(one.paid_on), text(one.notes)]],
   customers: one => ['new_customers', 'New customer', 'customers', [one.customer_name, one.customer_code, one.phone, one.email].map(text)],
-  customer_payments: one => ['credit_payments', 'Payment received', 'customers', [text(one.customer_name), money(one.amount), text(one.payment_method)]],
+  customer_payments: one => ['credit_payments', 'Payment received', 'customers', [text(one.customer_name), money(one.amount), methodsOf(one.payment_method)]],
 }
 
 const CHANGES_TOO: readonly Kind[] = [

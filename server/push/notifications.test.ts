@@ -161,7 +161,7 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
     .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
     .toEqual([
       `Bill 7 · now Rs. 100 · was Rs. 1,500 · by ${by}`,
-      `Bill 7 · now Rs. 90 · was Rs. 100 · Rs. 1,400 cash-out for another edit of it · by ${by}`,
+      `Bill 7 · now Rs. 90 · was Rs. 100 · Rs. 1,400 cash given back at another till · by ${by}`,
     ])
 })
 
@@ -276,7 +276,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
         refund_number: 'REF-1',
         amount: 150,
         reason: 'Broken',
-        payment_method: 'cash',
+        payment_method: { gift_voucher: 50, credit_sale: 100 },
         items: goods,
       }),
       local_id: 'broken',
@@ -318,7 +318,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       customer_local_id: customer.local_id,
       customer_name: 'Asha',
       amount: 20,
-      payment_method: 'cash',
+      payment_method: 'bank_transfer',
     }),
   ])
   await expect
@@ -327,7 +327,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       PATIENCE,
     )
     .toEqual([
-      'refunds: REF-1 · Rs. 150 · of bill 7 · Broken · cash',
+      'refunds: REF-1 · Rs. 150 · of bill 7 · Broken · credit sale + gift voucher',
       'exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7',
       'refunds: Bill 8 · Rs. -151 · of bill 7',
       'held_bills: Rs. 150 · 1 item · Red cap',
@@ -340,7 +340,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       'employee_dayoffs: Nimal · leave · 2026-01-06',
       expect.stringMatching(/^salary_paid: Nimal · Rs. 500 · \d{4}-/),
       expect.stringMatching(/^new_customers: Asha/),
-      'credit_payments: Asha · Rs. 20 · cash',
+      'credit_payments: Asha · Rs. 20 · bank transfer',
     ])
 })
 
