@@ -42,9 +42,9 @@ export const FIELD_FORMS = {
   'sales.items':
     '_local_deleted:y _local_product_unresolved:nty _local_stock_applied:nty _local_updated:y _local_updated_at:t barcode:t branch_id:nt business_id:nt category:t category_id:nt category_name:t code:t cost_price:nt created_at:t created_by:nt deleted_at:t discount_amount:nt display_price:nt exchange_line_id:t exchange_original_bill:t exchange_sale_item_id:nt exchange_token_id:nt gift_voucher_code:t id:nt is_charge:nty is_exchange:nty is_exchange_return:nty is_quick_item:nty is_refund:nty item_code:t line_cost:nt line_profit:nt line_total:nt local_id:t local_sale_id:t name:t pk:t price:nt product_code:t product_id:nt product_name:t qty:nt quantity:nt refund_original_sale_id:nt refund_original_sale_item_id:nt refund_original_sale_number:t sale_id:nt sale_number:t selling_price:nt server_id:nt skip_stock_movement:nty source_product_id:nt status:t stock_after:nt stock_before:nt supplier_id:nt unit_price:nt updated_at:t variant:t variantName:t variant_name:t warranty:t',
   'sales.partial_payments':
-    'amount:n amount_applied:n created_at:t is_earlier:y local_id:t method:t register_number:t voucher_code:t was_held:y',
+    'amount:n amount_applied:n created_at:t is_earlier:y local_id:t method:t register_number:t sent_by:n voucher_code:t was_held:y',
   'sales.payments':
-    'amount:n amount_applied:n created_at:t is_earlier:y local_id:t method:t register_number:t voucher_code:t was_held:y',
+    'amount:n amount_applied:n created_at:t is_earlier:y local_id:t method:t register_number:t sent_by:n voucher_code:t was_held:y',
   'timecards.allowances':
     'amount:n name:t',
   'timecards.payroll_settings':

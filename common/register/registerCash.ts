@@ -12,6 +12,8 @@ export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(st
 
 /** Why money lies in a drawer for a bill that is not finished, or was finished at another one. */
 export const PART_PAYMENT = 'Paid on a bill not finished here'
+/** Why the drawer that ends such a bill lacks it. */
+export const TAKEN_ELSEWHERE = 'Part payment taken at another drawer'
 const ENDED = '-ended'
 export const endKeyOf = (partKey: unknown) => `${partKey}${ENDED}`
 export const partKeyOf = (key: string) => key.replace(/(-ended)+$/, '')

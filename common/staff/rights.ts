@@ -126,8 +126,7 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   cash_registers: {
     ...SOLD,
     // Nobody has recalled a new one: it is given back to a server that has lost it.
-    isReserved: (action, fields) =>
-      action === 'create' && Boolean(fields.recalled_at || fields.recall_cash_adjustment),
+    whenNew: each(['owner'], 'recalled_at', 'recall_cash_adjustment', 'count_changes', 'deleted_entries'),
   },
 
   customers: {

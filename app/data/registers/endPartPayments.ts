@@ -1,6 +1,6 @@
 import { readCents } from '../../../common/money'
 import { isPartPayment, type PartPayment, partEntryOf } from '../../../common/register/partPayments'
-import { endKeyOf, GIVEN_BACK, readCashEntries } from '../../../common/register/registerCash'
+import { endKeyOf, GIVEN_BACK, readCashEntries, TAKEN_ELSEWHERE } from '../../../common/register/registerCash'
 import { recordReferencesRegister } from '../../../common/register/registers'
 import type { SalePayment } from '../../../common/sale/records'
 import { getApiDateTimeMs, nowIsoUtc } from '../../../common/time/time'
@@ -21,9 +21,7 @@ export async function endPartPayments(
   context: UserContext,
   endedAt?: string,
 ): Promise<void> {
-  const [reason, created_at] = endedAt
-    ? ['Part payment taken at another drawer', endedAt]
-    : [GIVEN_BACK, nowIsoUtc()]
+  const [reason, created_at] = endedAt ? [TAKEN_ELSEWHERE, endedAt] : [GIVEN_BACK, nowIsoUtc()]
   for (const part of payments.filter(isPartPayment)) {
     const isTaker = (register: RegisterSession) => recordReferencesRegister({ ...part }, register)
     const ender = drawer && (await readRegister(tx, drawer))

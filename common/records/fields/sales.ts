@@ -32,6 +32,8 @@ export interface SalePayment {
   created_at?: string | null
   /** Its bill was put aside: any device may have seen it there. */
   was_held?: boolean
+  /** Who has told the server of it. */
+  sent_by?: number
 }
 
 /** A gift voucher sold on a bill. */

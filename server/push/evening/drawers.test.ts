@@ -388,6 +388,27 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       }
     },
   ],
+  [
+    'a part payment that lies in no drawer, though another one has lacked it',
+    'Rs. 85,000 · told by',
+    async ({ push, open, close, entry }) => {
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-7' }
+      const held = { entity: 'held_bill', local_id: 'held' }
+      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
+      const lacking = entry('k-ended', 'Part payment taken at another drawer')
+      await open('REG-2', { opening_balance: 86_000, cash_outs: [lacking] })
+      await close('REG-2')
+    },
+  ],
+  [
+    'what an edit is said to have brought into another drawer, which lists none of it',
+    'Drawer REG-1 "Edited bill #A1"',
+    async ({ sell, change, close, entry }) => {
+      await sell('A1')
+      await change('REG-1', { cash_outs: [entry('o', 'Edited bill #A1')] })
+      await close()
+    },
+  ],
 ])('the evening names %s', async (_, told, steal) => {
   const shop = await shopWithDrawer()
   await steal(shop)

@@ -1,6 +1,7 @@
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
+import type { PartPayment } from '../../../common/register/partPayments'
 import {
   cashCentsOf,
   changeEntries,
@@ -10,13 +11,16 @@ import {
   movedMs,
   PART_PAYMENT,
   readCashEntries,
+  reasonOfEdit,
+  TAKEN_ELSEWHERE,
 } from '../../../common/register/registerCash'
+import { wasSoldAtRegister } from '../../../common/register/registers'
 import { firstText } from '../../../common/text/cleanText'
 import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { countedMs, isUncounted } from '../../records/effects/closeFigures'
+import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
-import { countedElsewhere, entriesOf, moveOf } from '../../records/effects/intoDrawers'
+import { countedElsewhere, entriesOf, leftByMove, moveOf } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
@@ -40,9 +44,11 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     span.slice(0, 2),
   )
   const isNew = ({ late_no }: CashEntry) => isWithin(span, late_no)
-  const [taken, replaced]: [Stray[], Stray[]] = [[], []]
+  const [taken, replaced, lacking]: [Stray[], Stray[], Stray[]] = [[], [], []]
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
+    if (isClosed(drawer) && isWithin(span, drawer.closed_no))
+      lacking.push(...(await findHalves(queries, drawer)))
     const outs = readCashEntries(drawer.cash_outs).filter(entry => isNew(entry) && !isCardEntry(entry))
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
     if (outs.length + ends.length === 0 || isUncounted(drawer)) continue
@@ -60,8 +66,62 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
   }
   return [
     { title: 'Cash out told after a close', taken },
+    { title: 'Taken at another drawer, but in none', done: 'told', taken: lacking },
     { title: 'Cash out for a bill that was edited at two tills', done: 'last edited', taken: replaced },
   ]
+}
+
+/**
+ * What has left an open drawer since another one took it for the same bill must have come into that one: nobody would miss
+ * it in either.
+ */
+async function findHalves(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
+  const moves = new Map(
+    readCashEntries(drawer.cash_outs)
+      .filter(out => !out.late_no && !out.bill_id && !isCardEntry(out))
+      .filter(({ reason }) => reason === TAKEN_ELSEWHERE || reason?.startsWith(reasonOfEdit('')))
+      .map(out => [moveOf(out).join(), out]),
+  )
+  const found: Stray[] = []
+  for (const out of [...moves.values()].slice(0, MOST_LOOKS)) {
+    const cents = -(await leftByMove(queries, drawer, moveOf(out)))
+    if (cents > 0 && !(await isOfNoDrawer(queries, drawer, out)))
+      found.push({
+        ...{
+          ...drawer,
+          kind: 'cash_registers',
+          cents,
+          sent_by: (await findTaker(queries, drawer, out)) ?? out.sent_by,
+        },
+        trouble: `"${firstText(out.reason)}"`,
+      })
+  }
+  return found
+}
+
+/** Who has told of the part payment that it stands for. */
+async function findTaker(queries: Queries, { business_id, branch_id }: ShopRecord, out: CashEntry) {
+  const [, key] = moveOf(out)
+  const held = await queries.query<{ part: PartPayment }>(
+    `select part
+       from held_bills, jsonb_path_query(data, '$.payments.partial_payments[*] ? (@.local_id == $key)',
+                                         jsonb_build_object('key', $3::text)) part
+      where business_id = $1 and branch_id = $2 order by id limit 1`,
+    [business_id, branch_id, key],
+  )
+  return held[0]?.part.sent_by
+}
+
+/** What is given back for the bill of an online order, say, no drawer has taken. */
+async function isOfNoDrawer(queries: Queries, { business_id, branch_id }: ShopRecord, { reason }: CashEntry) {
+  const number = reason?.slice(reasonOfEdit('').length)
+  if (reason === TAKEN_ELSEWHERE) return false
+  const bills = await queries.query<Row>(
+    `select ${COLUMNS}, data->>'cash_register_id' as cash_register_id from sales
+      where business_id = $1 and branch_id = $2 and data->>'sale_number' = $3`,
+    [business_id, branch_id, number],
+  )
+  return bills.some(bill => !wasSoldAtRegister(bill))
 }
 
 /** Each takes a look at all drawers. */

@@ -19,7 +19,7 @@ export interface Strays {
   title: string
   drawer?: string
   /** By the person that is named. */
-  done?: 'sent' | 'last edited' | 'left' | 'recalled' | 'deleted' | 'taken off' | 'changed after it'
+  done?: 'sent' | 'told' | 'last edited' | 'left' | 'recalled' | 'deleted' | 'taken off' | 'changed after it'
   taken: Stray[]
   /** In all. */
   mostCents?: number

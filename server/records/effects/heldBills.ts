@@ -11,7 +11,7 @@ import type { SalePayment } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { RecordWriter } from '../write'
 import { isClosed } from './closeFigures'
-import type { Effects } from './effects'
+import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
 import { expectLateMovements } from './lateCash'
 import { lateMarks } from './registers'
@@ -23,6 +23,7 @@ export const heldBills: Effects = {
       rows.map(row => ({
         ...row,
         status: row.status || 'held',
+        ...paymentsSentBy(row.sent_by ?? row.created_by, row),
         user_id: row.user_id ?? row.created_by ?? null,
       })),
     ),
@@ -36,8 +37,9 @@ export const heldBills: Effects = {
       ? `${told} Please check the money that was given back for it.`
       : undefined
   },
-  change(_records, bill, changes) {
+  change(_records, bill, sent, personId) {
     if (bill.deleted_at) return {}
+    const changes = { ...sent, ...paymentsSentBy(personId, sent, bill) }
     const isClosing = changes.deleted_at || ['deleted', 'retrieved'].includes(String(changes.status))
     if (!isClosing) return changes
     const status = changes.status === 'retrieved' ? 'retrieved' : 'deleted'
@@ -60,6 +62,18 @@ export const heldBills: Effects = {
 const paidOn = ({ payments }: ShopRecord) =>
   readStoredList<SalePayment>(Object(payments).partial_payments).filter(isPartPayment)
 
+/** Each payment keeps who has told of it first: he has taken the money. */
+function paymentsSentBy(personId: unknown, { payments }: Fields, known?: ShopRecord): Fields {
+  const parts = Object(payments).partial_payments
+  if (!Array.isArray(parts)) return {}
+  const senders = new Map((known ? paidOn(known) : []).map(({ local_id, sent_by }) => [local_id, sent_by]))
+  const toSent = (part: SalePayment) => ({
+    ...part,
+    sent_by: senders.get(String(part.local_id)) ?? Number(personId),
+  })
+  return { payments: { ...Object(payments), partial_payments: parts.map(toSent) } }
+}
+
 /**
  * What was paid on a bill that is no longer held lies in the drawer that took it, until that lists a sale or a return of
  * it. Tills list it there too, under the same key: where that says less than the bill, the bill is right.
@@ -80,7 +94,8 @@ async function listParts(
     const entry = { ...partEntryOf(part), ...(isEnded && { held_until }) }
     const list = entry.method === 'cash' ? 'cash_ins' : 'other_takings'
     const others = readCashEntries(drawer[list]).filter(({ local_id }) => local_id !== part.local_id)
-    const late = isClosed(drawer) && lateMarks(records, drawer, bill.sent_by ?? bill.created_by)
+    const late =
+      isClosed(drawer) && lateMarks(records, drawer, part.sent_by ?? bill.sent_by ?? bill.created_by)
     const entries = mergeCashEntries(others, [{ ...entry, ...late }])
     const countedIn = (entries: unknown) => cashCentsOf(countedEntries({ ...drawer, [list]: entries }, list))
     if (countedIn(drawer[list]) >= countedIn(entries)) continue

@@ -220,6 +220,10 @@ async function drawersWith(queries: Queries, { business_id, branch_id }: Fields,
   })
 }
 
+/** What a move has left in all drawers together: nothing, or more has gone out than has come in. */
+export const leftByMove = async (queries: Queries, place: Fields, move: Move) =>
+  sumOf(await drawersWith(queries, place, move), movedCents)
+
 /** What drawers have taken in all for edits of a bill, in cents by method. */
 export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map<string, number>> {
   const taken = new Map<string, number>()

@@ -54,12 +54,13 @@ export const cashRegisters: Effects = {
     const registers = await records.createAll(
       rows.map(({ expected_balance_change, closed_no, held_sums, ...register }) => ({
         ...Object.assign(register, inShort(register)),
-        ...markedSinceCount(
-          register,
-          lateMarks(records, register, register.sent_by ?? register.created_by),
-          // Older ones are given back to a server that has lost them.
-          records.time.getTime() - 7 * DAY_MS,
-        ),
+        ...(isClosed(register) &&
+          markedSinceCount(
+            register,
+            lateMarks(records, register, register.sent_by ?? register.created_by),
+            // Older ones are given back to a server that has lost them.
+            records.time.getTime() - 7 * DAY_MS,
+          )),
         // Its bills are found by both, whatever a later change says.
         register_number: register.register_number || `REG-${randomUUID()}`,
         opened_at: timeOrNone(register.opened_at) || (register.created_at ?? records.time.toISOString()),
@@ -154,13 +155,12 @@ export const lateMarks = (
 function mergeCash(register: ShopRecord, changes: Fields, late: Partial<CashEntry>): Fields {
   const sent = ENTRY_LISTS.filter(name => changes[name] !== undefined)
   const merged = Object.fromEntries(sent.map(name => [name, mergeCashEntries(register[name], changes[name])]))
-  if (isClosed(register)) {
-    const added = new Set(newEntries(register, merged))
-    return changeEntries(merged, entries =>
-      entries.map(entry => (added.has(entry) ? { ...entry, ...late } : entry)),
-    )
-  }
-  return isClosed(changes) ? timedBy(changes, merged) : merged
+  const added = new Set(newEntries(register, merged))
+  const mark = isClosed(register) ? late : { sent_by: late.sent_by }
+  const marked = changeEntries(merged, entries =>
+    entries.map(entry => (added.has(entry) ? { ...entry, ...mark } : entry)),
+  )
+  return isClosed(changes) && !isClosed(register) ? timedBy(changes, marked) : marked
 }
 
 /** What is dated after the count lay in none, though it came before the close or with it. */

@@ -172,6 +172,7 @@ test('an edit is judged by the fields that it changes', async () => {
   for (const [entity, data] of [
     ['cash_registers', { ...register, recall_cash_adjustment: -9000 }],
     ['cash_registers', { ...register, recalled_at: '2099-01-01T00:00:00.000Z' }],
+    ['cash_registers', { ...register, count_changes: [{ adjustment: -9000 }] }],
     ['sales', { total_amount: 900, status: 'voided' }],
   ] as const)
     expect(await tryBoth({ entity, action: 'create', local_id: 'new', data })).toEqual({
