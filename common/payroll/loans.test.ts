@@ -21,6 +21,7 @@ test.each([
   [{ principal_amount: 0.03, installment_count: 5 }, '0.01, 0.01, 0.01, 0, 0'],
   [{ ...terms, repayments: '[{"amount":400}]' }, '333.33 paid, 333.33, 333.34'],
   [{ ...terms, paid_amount: 666.66 }, '333.33 paid, 333.33 paid, 333.34'],
+  [{ ...terms, due_date: '+275760-09' }, '333.33, 333.33, 333.34'],
 ])('the schedule of %j', (loan, expected) => {
   expect(told(scheduleOf(loan))).toBe(expected)
 })

@@ -1,6 +1,7 @@
 import type { LoanFields, Repayment } from '../records/fields/payroll'
 import { Refusal } from '../refusal'
 import { readStoredList } from '../text/storedJson'
+import { isCalendarDay } from '../time/time'
 import { roundToCents, sumToCents } from './rounding'
 
 type Terms = Partial<LoanFields>
@@ -52,7 +53,7 @@ export function buildInstallmentSchedule(loan: Terms, created_at: string | null 
   const start = String(loan.due_date || loan.loan_date).slice(0, 10)
   return split(total_amount, installment_count).map((amount, index) => ({
     ...dueRow(`inst${index + 1}`, index + 1, amount),
-    due_date: Number.isNaN(Date.parse(`${start}T12:00:00Z`)) ? null : addMonthsYmd(start, index),
+    due_date: isCalendarDay(start) ? addMonthsYmd(start, index) : null,
     notes: `Installment ${index + 1}/${installment_count}`,
     created_at,
   }))

@@ -14,12 +14,13 @@ test('no declared field of any kind holds what the pages cannot draw', () => {
       if (form === 't') expect([read(7), read('x'.repeat(1e6))], place).toEqual(['7', 'x'.repeat(20_000)])
       else if (!/[ny]/.test(form)) expect(read(7), place).toBeNull()
       expect(read('[]'), place).toBe('[]')
+      if (/(_at|date)$/.test(name)) expect(read('+275760-09'), place).toBeNull()
     }
 })
 
 test.each(['held_bills', 'stock_movements'])('neither does what lists draw of %s', kind => {
-  const odd = { notes: { a: 1 }, supplier_name: 7, items: [{ a: 1 }], cart: { a: 1 } }
-  expect(soundRecord(kind, odd)).toEqual({ ...odd, notes: null, supplier_name: '7' })
+  const odd = { notes: { a: 1 }, supplier_name: 7, items: [{ a: 1 }], cart: { a: 1 }, held_at: '0001-01-01' }
+  expect(soundRecord(kind, odd)).toEqual({ ...odd, notes: null, supplier_name: '7', held_at: null })
 })
 
 test.each([
@@ -38,6 +39,8 @@ test('what is right, of an older form or unknown here stays the very same record
     is_active: 1,
     tags: '["new"]',
     image_url: `data:image/png;base64,${'A'.repeat(50_000)}`,
+    expiry_date: '9999-12-31',
+    manufacture_date: '10-05-2024',
     of_a_newer_version: { a: 1 },
   }
   expect(soundRecord('products', record)).toBe(record)

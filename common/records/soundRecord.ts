@@ -1,9 +1,11 @@
 import { readStoredJson, readStoredList } from '../text/storedJson'
+import { isBeyondReach } from '../time/time'
 import { FIELD_FORMS } from './fieldForms'
 
 /** Far more than anybody types. Pictures and lists that are kept as text are longer. */
 export const LONGEST_TEXT = 20_000
 const HOLDS_PICTURE = /photo|image|picture|^nic_/
+const HOLDS_TIME = /(^|_)(date|at)$|^clock_(in|out)$/
 
 type Fields = Record<string, unknown>
 
@@ -23,13 +25,17 @@ const DRAWN = read(
 
 /**
  * The record with every declared field in the form that it has: an object where a text belongs would close each page
- * that draws it, on every device of the shop. What older devices have written in another form stays as it is, and so do
- * fields that nobody here knows.
+ * that draws it, on every device of the shop, and so would a day in the year 275760. What older devices have written in
+ * another form stays as it is, and so do fields that nobody here knows.
  */
 export function soundRecord<Row extends object>(kind: string, record: Row): Row {
   const forms = FORMS.get(kind) ?? DRAWN
   const changes: Fields = {}
   for (const [name, value] of Object.entries(record)) {
+    if (typeof value === 'string' && HOLDS_TIME.test(name) && isBeyondReach(value)) {
+      changes[name] = null
+      continue
+    }
     const form = CARRIED.get(name) ?? forms.get(name)
     if (form === undefined || value === null || value === undefined) continue
     const sound = soundValue(form, value, HOLDS_PICTURE.test(name))

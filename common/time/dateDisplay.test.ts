@@ -18,6 +18,7 @@ test.each([
   ['2024-02-30', ''],
   ['2024-05-09T20:00:00Z', '10.05.2024'],
   [1715330000, '10.05.2024'],
+  [new Date(8.64e15), ''],
   [null, ''],
 ])('%s is shown as the date "%s"', (value, shown) => {
   expect(formatApiDateNumeric(value)).toBe(shown)

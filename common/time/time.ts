@@ -124,7 +124,7 @@ const toValidDate = (ms: number): Date | null => (ms >= FIRST_MS && ms <= LAST_M
 
 /** Reads a time as the server or an old record writes it: text without a zone is wall time of the business. */
 export function parseApiDateTime(value: unknown, zone?: ZoneArgument): Date | null {
-  if (value instanceof Date) return Number.isNaN(value.getTime()) ? null : value
+  if (value instanceof Date) return toValidDate(value.getTime())
   if (typeof value === 'number') return toValidDate(value > MIN_EPOCH_MS ? value : value * 1000)
   if (typeof value !== 'string') return null
   const text = value.trim()
@@ -189,6 +189,12 @@ export function normalizeStoredUpdatedAt<T>(stored: T, reference?: unknown): T |
     return new Date(utcMs || businessMs + colomboOffsetMs).toISOString()
   }
   return toIdbUpdatedAt(stored)
+}
+
+/** Whether a day or time lies in a year that no shop has known or will: most sums with it would fail. */
+export function isBeyondReach(text: string): boolean {
+  const [, year] = /^\s*([+-]?\d{4,})-\d/.exec(text) ?? []
+  return year !== undefined && !(Number(year) >= 1900 && Number(year) <= 9999)
 }
 
 export function isCalendarDay(text: string): boolean {
