@@ -14,6 +14,10 @@ import { linesOfSale } from './returns'
 /** Lists know sales by these words. The server books what bills sell, so no movement of a device is one. */
 const SAYS_SOLD = /^\s*sale:|pos sale/gi
 
+/** Whether goods went out otherwise than by a bill, which tells them itself. */
+export const isTakenOut = ({ movement_type, notes }: Fields) =>
+  movement_type === 'out' && String(notes ?? '').search(SAYS_SOLD) < 0
+
 /**
  * What is stored of goods that went out, beside what their device says. Those that somebody takes who may not adjust
  * stock are listed as removed, also without a reason, unless an edited bill has sold them.

@@ -79,7 +79,6 @@ test.each<[string, data: object, listedAs: string | null, by?: 'owner']>([
   // By these the list of removed goods knows sales.
   expect(taken?.source).toBeUndefined()
   expect(String(taken?.notes)).not.toMatch(/^sale:|pos sale/i)
-  if (!listedAs) return
   const change = { entity: 'stock_movement', entity_id: taken?.id } as const
   const hidden = { stock_remove_category: null, notes: 'POS Sale #A1B2C3' }
   await push([

@@ -2,7 +2,6 @@ import { pendingStickersOf, readCount, stickersWith } from '../../../common/prod
 import { averageCostAfter, averageOfPaid, moveStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { addLocalId, findByLocalIds } from '../localIds'
@@ -10,7 +9,7 @@ import { findRecord, type RecordRow, toRecord } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields, Place } from './effects'
-import { removalOf } from './removals'
+import { isTakenOut, removalOf } from './removals'
 
 /** Each movement starts from what the one before has left. */
 export async function moveStocks(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
@@ -169,11 +168,11 @@ export async function correctMovement(
   const { product_id, quantity, movement_type, stock_before, stock_after, total_cost, ...others } = changes
   const cost = readNumber(others.cost)
   if (cost !== null && movement.movement_type === 'in') await correctAverage(records, movement, cost)
-  return firstText(movement.stock_remove_category) ? without(others, LISTED) : others
+  return isTakenOut(movement) ? without(others, KEPT) : others
 }
 
-/** What was taken out of the stock stays among the removed goods, and says why. */
-const LISTED = new Set(['deleted_at', 'stock_remove_category', 'notes', 'source'])
+/** What was taken out of the stock stays in its history and among the removed goods, and says why. */
+const KEPT = new Set(['deleted_at', 'stock_remove_category', 'notes', 'source'])
 
 /** From all deliveries, also those that the correcting device has not heard of. */
 async function correctAverage(records: RecordWriter, movement: ShopRecord, cost: number): Promise<void> {
