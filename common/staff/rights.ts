@@ -1,3 +1,4 @@
+import { isRedirected } from '../banks/payees'
 import type { Grants, Kind } from '../records/kinds'
 import { isRefundReceipt, isReportableSale, namesRefundedBill } from '../sale/classification'
 import { decidesApproval } from './approvers'
@@ -31,6 +32,8 @@ interface Rule extends Record<WriteAction, Rights> {
   whileEmpty?: readonly string[]
   /** Whoever made the record may fill these in, as long as they are empty. */
   ofMaker?: readonly string[]
+  /** Some changes of what is stored take one of these, whoever may write the rest. */
+  guards?: { rights: Rights; isMeant: (fields: Fields, stored: Fields) => boolean }
   /** These changes are for owners and admins. */
   isReserved?: (action: WriteAction, fields: Fields, stored?: Fields) => boolean
   /** It belongs to the person in this field. Owners and admins write it too: they send what others left waiting. */
@@ -147,7 +150,8 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   accounts: OPEN,
   transactions: OPEN,
   banks: CLOSED,
-  bank_account_profiles: OPEN,
+  // Payments keep the account that they have named, for the next one.
+  bank_account_profiles: { ...OPEN, guards: { rights: ['suppliers.edit'], isMeant: isRedirected } },
   expenses: OPEN,
 
   timecards: OPEN,
@@ -228,6 +232,10 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
   )
     return false
   if (!isFullRole(holder.role) && rule.isReserved?.(action, fields, stored)) return false
+  if (rule.guards && action !== 'create' && !holdsAny(rule.guards.rights)) {
+    const changes = action === 'delete' ? { deleted_at: true } : fields
+    if (!stored || rule.guards.isMeant(changes, stored)) return false
+  }
   if (action === 'create' && !holdsAny(rule.create)) return false
   const begunWith = action === 'create' ? Object.entries(rule.whenNew ?? {}) : []
   if (begunWith.some(([name, rights]) => !isEmpty(fields[name]) && !holdsAny(rights))) return false

@@ -1,7 +1,9 @@
+import { isSuppliersAccount } from '../../../common/banks/payees'
 import type { BankAccountDetails } from '../../../common/records/fields/banks'
 import { Refusal } from '../../../common/refusal'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredJson } from '../../../common/text/storedJson'
+import { serverIdOf } from '../../storage/database/records'
 import { isLinked, linkTo } from '../records/links'
 import type { RecordOf } from '../records/listRecords'
 import { type Records, saveRecords } from '../records/saveRecords'
@@ -34,10 +36,11 @@ export function findSupplierBankProfile(
   profiles: readonly Profile[],
   supplier: Supplier,
 ): SavedBankAccount | null {
-  const accounts = profiles.map(profile => ({
-    profile,
-    details: parseAccountDetails(profile.account_details),
-  }))
+  // A payment may have named another account since. Only the supplier's own form replaces the one that he has.
+  const idOf = (profile: Profile) => serverIdOf(profile) ?? Number.MAX_SAFE_INTEGER
+  const accounts = profiles
+    .toSorted((a, b) => idOf(a) - idOf(b))
+    .map(profile => ({ profile, details: parseAccountDetails(profile.account_details) }))
   // Only an account that is linked to nobody goes by the name: a namesake must not be paid into another's account.
   const isNamed = ({ details }: SavedBankAccount) =>
     details.account_holder_type === 'supplier' &&
@@ -93,10 +96,6 @@ export async function renameSupplierBankProfile(
   const account_details = { ...saved.details, supplier_name, ...linkTo('supplier_id', supplier) }
   await records.update('bank_account_profiles', saved.profile, { account_details })
 }
-
-export const isSuppliersAccount = (details: SavedBankAccount['details']) =>
-  details.account_holder_type === 'supplier' ||
-  Boolean(details.supplier_id || details.supplier_local_id || details.supplier_name)
 
 /**
  * Keeps the account that a payment has named, for the next one. An account of the branch with this number is

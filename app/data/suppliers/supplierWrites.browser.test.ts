@@ -73,6 +73,8 @@ test('an older account is found by the name, in this branch only, and stays his 
       row('suppliers', 12, { supplier_name: 'Acme' }),
       row('bank_account_profiles', 1, { account_details, branch_id: 99 }),
       row('bank_account_profiles', 2, { account_details }),
+      // A payment has named another one since.
+      row('bank_account_profiles', 10, { account_details }),
     ],
   })
   await updateSupplier(12, { supplier_name: 'Acme Ltd' })

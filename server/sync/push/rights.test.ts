@@ -120,6 +120,10 @@ test('an edit is judged by the fields that it changes', async () => {
     { ...soap, created_by: cashier.person.id },
     { product_images: ['https://example.lk/a.jpg'] },
   ]
+  const numbered = (account_number: string, others = {}) => ({
+    account_details: { bank_name: 'NDB Bank', account_number, supplier_id: 7, ...others },
+  })
+  const teaCo = numbered('8001')
   const cases: [Kind, stored: object, Sent['data'], isAllowed: boolean, right?: string][] = [
     ['products', soap, { need_to_purchase: 'need' }, true],
     ['products', soap, { allow_sale_out_of_stock: true }, false],
@@ -142,6 +146,12 @@ test('an edit is judged by the fields that it changes', async () => {
     ['stock_movements', {}, { cost: 1 }, false],
     ['customers', { opening_balance: 900 }, { customer_name: 'Nimal', phone: '0771234567' }, true],
     ['customers', { opening_balance: 900 }, { opening_balance: 0 }, false],
+    ['bank_account_profiles', teaCo, { bank_id: 1, ...numbered('8001 ') }, true],
+    ['bank_account_profiles', teaCo, numbered('999'), false],
+    ['bank_account_profiles', teaCo, numbered('999'), true, 'suppliers.edit'],
+    ['bank_account_profiles', teaCo, numbered('8001', { supplier_id: 8 }), false],
+    ['bank_account_profiles', teaCo, { deleted_at: '2026-01-01' }, false],
+    ['bank_account_profiles', numbered('8001', { supplier_id: null }), teaCo, true],
     ['employees', {}, { qr_code: `&${'A'.repeat(19)}` }, false],
     ['employees', {}, { qr_code: `&${'A'.repeat(19)}` }, true, 'staff.edit'],
     ['employees', {}, { is_cashier_admin: 1 }, false, 'staff.edit'],

@@ -1,7 +1,7 @@
+import { isSuppliersAccount } from '../../../../../common/banks/payees'
 import { toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
 import {
   findSupplierBankProfile,
-  isSuppliersAccount,
   parseAccountDetails,
   type TypedBankAccount,
 } from '../../../../data/banks/bankAccounts'

@@ -1,4 +1,5 @@
 import { CHEQUE_PRINT_STATUSES } from '../../../../../common/ledger/vocabulary'
+import { usePermissions } from '../../../../auth/permissions'
 import { deleteSavedBankAccount } from '../../../../data/banks/bankAccounts'
 import { ChipSelect } from '../../../../ui/controls/ChipSelect'
 import { bank, plus } from '../../../../ui/controls/icons'
@@ -44,7 +45,9 @@ export function CustomerChequeFields({ form }: { form: EntryForm }) {
 export function BankAccountFields({ form }: { form: EntryForm }) {
   const { entry, act } = form
   const { options, isNew, saved, payees, isLeftOut } = bankChoiceOf(entry, form.around)
-  const isEdit = entry.mode === 'edit'
+  const mayEditSuppliers = usePermissions().may('suppliers', 'update')
+  const mayDelete = ({ isSuppliers }: SavedBank) =>
+    entry.mode !== 'edit' && (mayEditSuppliers || !isSuppliers)
 
   async function remove({ value: key, label, sub }: SavedBank) {
     const text = `Delete this saved bank account? ${label} (${sub})`
@@ -54,9 +57,9 @@ export function BankAccountFields({ form }: { form: EntryForm }) {
   }
 
   function advise(): string | undefined {
-    const mayDelete = !isEdit && options.length > 0
-    if (isNew || saved) return mayDelete ? 'Long-press a saved bank chip to delete it.' : undefined
-    return `Select one saved bank chip or choose New account.${mayDelete ? ' Long-press a saved bank to delete it.' : ''}`
+    const hasDeletable = options.some(mayDelete)
+    if (isNew || saved) return hasDeletable ? 'Long-press a saved bank chip to delete it.' : undefined
+    return `Select one saved bank chip or choose New account.${hasDeletable ? ' Long-press a saved bank to delete it.' : ''}`
   }
 
   return (
@@ -69,7 +72,7 @@ export function BankAccountFields({ form }: { form: EntryForm }) {
           ...options.map(option => ({
             ...option,
             icon: bank,
-            onHold: isEdit ? undefined : () => remove(option),
+            onHold: mayDelete(option) ? () => remove(option) : undefined,
           })),
         ]}
         value={isNew ? NEW_BANK : saved?.value}
@@ -87,7 +90,7 @@ export function BankAccountFields({ form }: { form: EntryForm }) {
             {...form.field('paying_account_holder')}
           />
           <TextField
-            label={isEdit ? 'Account number' : 'Account number *'}
+            label={entry.mode === 'edit' ? 'Account number' : 'Account number *'}
             placeholder="Account number"
             data-first-code=""
             {...form.field('cheque_account_number')}
