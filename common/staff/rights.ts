@@ -1,6 +1,7 @@
 import { isRedirected } from '../banks/payees'
 import type { Grants, Kind } from '../records/kinds'
 import { isRefundReceipt, isReportableSale, namesRefundedBill } from '../sale/classification'
+import { normalizeSmsPhone } from '../text/phone'
 import { decidesApproval } from './approvers'
 import {
   type Action,
@@ -30,8 +31,8 @@ interface Rule extends Record<WriteAction, Rights> {
   whenNew?: Readonly<Record<string, Rights>>
   /** Every member may fill these in, as long as they are empty. */
   whileEmpty?: readonly string[]
-  /** Whoever made the record may fill these in, as long as they are empty. */
-  ofMaker?: readonly string[]
+  /** Whoever made the record may write these, as long as the field that is named behind each is empty. */
+  ofMaker?: Readonly<Record<string, string>>
   /** Some changes of what is stored take one of these, whoever may write the rest. */
   guards?: { rights: Rights; isMeant: (fields: Fields, stored: Fields) => boolean }
   /** These changes are for owners and admins. */
@@ -59,8 +60,6 @@ const SOLD: Rule = { ...OPEN, delete: ['owner'] }
 const RETURNED: Rule = { create: MEMBER, update: [], delete: [] }
 /** Staff are taken out of service by an edit, so removing them is one. */
 const STAFF: Rule = { create: ['staff.add'], update: ['staff.edit'], delete: ['staff.edit'] }
-/** Corrected where address labels are printed. */
-const ADDRESS = each(MEMBER, 'address', 'city', 'phone')
 
 /** Who may write what. Screens, the push and the relay all ask here. */
 const RULES: Readonly<Record<Kind, Rule>> = {
@@ -86,7 +85,6 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     create: ['suppliers.add', 'products.add', 'pos.add_items', ...ADJUSTS_STOCK],
     update: ['suppliers.edit'],
     delete: ['suppliers.delete'],
-    fields: ADDRESS,
   },
   supplier_bills: { ...OPEN, delete: ['suppliers.view', 'products.add', ...ADJUSTS_STOCK] },
   products: {
@@ -104,7 +102,7 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     // A sticker needs one. Two products whose codes were swapped would be sold at each other's price.
     whileEmpty: ['barcode'],
     // Photos that are slow to upload follow their new product as an edit.
-    ofMaker: ['product_images'],
+    ofMaker: { product_images: 'product_images' },
   },
   stock_movements: {
     ...OPEN,
@@ -136,7 +134,9 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     create: ['customers.add', 'member'],
     update: ['customers.edit'],
     delete: ['customers.delete'],
-    fields: { ...ADDRESS, customer_name: MEMBER },
+    // To whoever gives his number at the till his bill is sent. One who changes both takes over what another owes.
+    whileEmpty: ['customer_name', 'phone'],
+    ofMaker: { customer_name: 'phone' },
     // It pays for what is bought on credit.
     whenNew: each(['customers.add'], 'opening_balance'),
   },
@@ -248,8 +248,8 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
     name =>
       (rule.fields && Object.hasOwn(rule.fields, name) && holdsAny(rule.fields[name])) ||
       (stored && isSame(stored[name], fields[name])) ||
-      (stored && !stored[name] && rule.whileEmpty?.includes(name)) ||
-      (isMaker && isEmpty(stored?.[name]) && rule.ofMaker?.includes(name)),
+      (stored && isUnset(name, stored) && rule.whileEmpty?.includes(name)) ||
+      (stored && isMaker && isUnset(rule.ofMaker?.[name], stored)),
   )
 }
 
@@ -271,5 +271,10 @@ const isHis = ({ user_id }: Holder, owner: string, before: Fields | undefined, f
   [before, { ...before, ...fields }].every(record => Number(record?.[owner]) === user_id)
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
+
+/** As the till sees it: a number to which no message could go is none. */
+const isUnset = (name: string | undefined, record: Fields) =>
+  name !== undefined &&
+  (isEmpty(record[name]) || (name === 'phone' && !normalizeSmsPhone(String(record[name]))))
 
 const isEmpty = (value: unknown) => (Array.isArray(value) ? value.length === 0 : !value)

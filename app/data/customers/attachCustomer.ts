@@ -1,7 +1,9 @@
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import type { StoredSale } from '../../../common/sale/records'
+import { mayWrite } from '../../../common/staff/rights'
 import { normalizeSmsPhone } from '../../../common/text/phone'
+import { readRights } from '../../auth/rights'
 import { getCurrentUserContext } from '../../auth/scope'
 import { type Identified, isLinked, linkTo } from '../records/links'
 import { patchPendingSaleCustomer } from '../sales/pending/records'
@@ -57,7 +59,13 @@ async function findOrSave(known: Identified | null, { name, mobile, picked }: Co
   const customer = await findCustomer(known)
   if (customer && hasMobile(customer, mobile)) return customer
   if (holder) throw new Refusal('This mobile number is already saved for another customer.')
-  if (normalizeSmsPhone(picked?.phone))
+  const [{ role, grants }, { user_id }] = await Promise.all([readRights(), getCurrentUserContext()])
+  const cashier = { role: role ?? '', grants, user_id: user_id ?? undefined }
+  // Everybody may add a number, but not call somebody otherwise who has a name.
+  const change = [fields, { phone: mobile }].find(fields =>
+    mayWrite(cashier, { kind: 'customers', action: 'update', fields }, { ...customer }),
+  )
+  if (normalizeSmsPhone(picked?.phone) || !change)
     throw new Refusal('The saved mobile number changed. Search for the customer again.')
-  return updateCustomer(known, fields, { scope })
+  return updateCustomer(known, change, { scope })
 }

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { row, shop } from '../../storage/commits/testing'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { createSale } from '../sales/createSale'
 import { openShop, syncedSale } from '../sales/testing'
+import { attachCustomerToCompletedSale } from './attachCustomer'
 import { getCustomerAccountSummary, getCustomerDue, loadCustomerListStats, readDueBefore } from './balances'
 import { createCustomerPayment, deleteCustomerPayment, updateCustomerPayment } from './customerPayments'
 import { createCustomer, deleteCustomer, quickCreateCustomer, updateCustomer } from './customerWrites'
@@ -119,6 +121,23 @@ test("the till finds its branch's active customers by word, code and number, and
   const make = () => quickCreateCustomer({ phone: '0710000001' }, scope)
   expect(await make()).toMatchObject({ already: false, customer: { customer_name: '0710000001' } })
   expect(await make()).toMatchObject({ already: true })
+})
+
+test.each([
+  ['cashier', 'Nimal'],
+  ['owner', 'Nimal Perera'],
+])('a %s gives a customer his first number, who is then called %s', async (role, customer_name) => {
+  signIn({ id: 6, role })
+  const stored = syncedSale(9, { customer_id: 1, customer_name: 'Nimal' })
+  await store(row('customers', 1, { customer_name: 'Nimal', created_by: 5 }), stored)
+  const sale = { ...stored, items: [] }
+  const contact = { name: 'Nimal Perera', mobile: '0771234567', picked: null }
+  const link = await attachCustomerToCompletedSale(
+    { sale, commitId: 'a', scope: { id: 6, ...shop } },
+    contact,
+  )
+  expect(link).toMatchObject({ customer_id: 1, customer_name, customer_phone: '0771234567' })
+  expect(await listCustomers()).toMatchObject([{ customer_name, phone: '0771234567' }])
 })
 
 test('a customer whose branch was deleted is found in every other one, and owes at once what he buys there', async () => {

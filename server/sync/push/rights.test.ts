@@ -124,6 +124,7 @@ test('an edit is judged by the fields that it changes', async () => {
     account_details: { bank_name: 'NDB Bank', account_number, supplier_id: 7, ...others },
   })
   const teaCo = numbered('8001')
+  const nimal = { customer_name: 'Nimal', phone: '0112345678' }
   const cases: [Kind, stored: object, Sent['data'], isAllowed: boolean, right?: string][] = [
     ['products', soap, { need_to_purchase: 'need' }, true],
     ['products', soap, { allow_sale_out_of_stock: true }, false],
@@ -146,6 +147,11 @@ test('an edit is judged by the fields that it changes', async () => {
     ['stock_movements', {}, { cost: 1 }, false],
     ['customers', { opening_balance: 900 }, { customer_name: 'Nimal', phone: '0771234567' }, true],
     ['customers', { opening_balance: 900 }, { opening_balance: 0 }, false],
+    ['customers', nimal, { customer_name: 'Nimal', phone: '0771234567' }, true],
+    ['customers', nimal, { customer_name: 'Kamal' }, false],
+    ['customers', nimal, { customer_name: 'Kamal' }, true, 'customers.edit'],
+    ['customers', { ...nimal, phone: '0771234567' }, { phone: '0777654321' }, false],
+    ['suppliers', { phone: '0771234567' }, { phone: '0777654321' }, false],
     ['bank_account_profiles', teaCo, { bank_id: 1, ...numbered('8001 ') }, true],
     ['bank_account_profiles', teaCo, numbered('999'), false],
     ['bank_account_profiles', teaCo, numbered('999'), true, 'suppliers.edit'],
