@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../common/customers/credit'
+import { isCustomerIncome } from '../../common/ledger/customerIncome'
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
@@ -176,18 +177,25 @@ const CHANGES_TOO: readonly Kind[] = [
   ...(['sales', 'cash_registers', 'timecards', 'expenses', 'customer_payments', 'supplier_bills'] as const),
 ]
 
+/** A customer pays at the till, or into an account of the ledger. */
+const kindOf = ({ kind, record }: { kind: Kind; record: object }) =>
+  kind === 'transactions' && isCustomerIncome(record) ? 'customer_payments' : kind
+
 /** Whether it may be worth a message, before anything is looked up for it. */
-export const mayBeNews = ({ kind, before, record }: Happening) =>
-  !record.deleted_at && (CHANGES_TOO.includes(kind) || (!before && kind in OF_NEW))
+export const mayBeNews = (happening: Happening) =>
+  !happening.record.deleted_at &&
+  (CHANGES_TOO.includes(kindOf(happening)) || (!happening.before && kindOf(happening) in OF_NEW))
 
 const MONEY_OUT: readonly Kind[] = ['refunds', 'exchange_tokens', 'expenses', 'customer_payments']
 
 /** Whatever may take money or a debt away is told however late it comes: its time is only what its device says. */
-export const isToldLate = ({ kind, before, record }: Happening) =>
-  MONEY_OUT.includes(kind) || (kind === 'sales' && (!!before || isRefundReceipt(record)))
+export const isToldLate = (happening: Happening) =>
+  MONEY_OUT.includes(kindOf(happening)) ||
+  (happening.kind === 'sales' && (!!happening.before || isRefundReceipt(happening.record)))
 
 function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Told[] {
-  const { kind, record, before, at } = happening
+  const { record, before, at } = happening
+  const kind = kindOf(happening)
   const name = firstText(record.employee_name, linkedName)
   if (kind === 'sales') return ofSale(happening, linkedName)
   if (kind === 'cash_registers') return ofRegister(happening)

@@ -266,6 +266,15 @@ test('returns, held bills, expenses and what concerns the staff are told with th
   const bill = sale(soap, 2, { sale_number: '7' })
   const employee = create('employee', { full_name: 'Nimal', employee_code: 'E1', position: 'Cashier' })
   const customer = create('customer', { customer_name: 'Asha' })
+  const transfer = create('transaction', {
+    ...{ type: 'Income', date: '2026-01-02', status: 'Completed', payment_method: 'Bank Transfer' },
+    ...{
+      to_account_local_id: 'bank',
+      customer_local_id: customer.local_id,
+      customer_name: 'Asha',
+      amount: 30,
+    },
+  })
   const his = { employee_local_id: employee.local_id }
   const goods = [{ product_id: soap, quantity: 1, unit_price: 150, line_total: 150 }]
   await push([
@@ -320,6 +329,8 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       amount: 20,
       payment_method: 'bank_transfer',
     }),
+    transfer,
+    { ...transfer, action: 'update', data: { amount: 500 } },
   ])
   await expect
     .poll(
@@ -341,6 +352,8 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       expect.stringMatching(/^salary_paid: Nimal · Rs. 500 · \d{4}-/),
       expect.stringMatching(/^new_customers: Asha/),
       'credit_payments: Asha · Rs. 20 · bank transfer',
+      'credit_payments: Asha · Rs. 30 · bank transfer',
+      expect.stringMatching(/^credit_payments: Asha · now Rs. 500 · was Rs. 30 · by shop-owner/),
     ])
 })
 
