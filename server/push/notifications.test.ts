@@ -967,6 +967,8 @@ test('what staff delete with money in it is told once', async () => {
     create('product', { product_name: 'Radio', initial_stock: 2, selling_price: 500 }),
     create('product', { product_name: 'Flyer', initial_stock: 9 }),
     create('product', { product_name: 'Sold out', cost_price: 500 }),
+    create('account', { account_name: 'Bank', opening_balance: 90, branch_id: null }),
+    create('account', { account_name: 'Empty' }),
     create('product', { product_name: 'Lamp', initial_stock: 2, cost_price: 500 }),
   ]
   const remove = (one: (typeof made)[number] | undefined) =>
@@ -975,12 +977,13 @@ test('what staff delete with money in it is told once', async () => {
   await passEvening()
   await push(made)
   const ravi = { entity: 'customer', action: 'update', local_id: made[1]?.local_id } as const
-  await push([{ ...ravi, data: { opening_balance: 0 } }, ...made.slice(0, 6).map(remove)], { by })
-  await push([remove(made[6])])
+  await push([{ ...ravi, data: { opening_balance: 0 } }, ...made.slice(0, -1).map(remove)], { by })
+  await push([remove(made.at(-1))])
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ body }) => /deleted by|opening/.test(String(body)))
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 58,000 · deleted by ${by.person.username} · Television with 1 in stock, Asha who owed money, Radio with 2 in stock, Flyer with 9 in stock`,
+    `Rs. 90 · deleted by ${by.person.username} · Account Bank with money in it`,
     `Rs. 700 · sent by ${by.person.username} · Ravi by the opening balance`,
   ])
 })

@@ -29,6 +29,7 @@ function nameOf({ kind, ...stray }: Stray): string {
   const { sale_number, register_number, customer_name, product_name, description, category } = stray
   if (kind === 'expenses') return `Expense ${firstText(description, category)}`
   if (kind === 'customers' || kind === 'products') return firstText(customer_name, product_name)
+  if (kind === 'accounts') return `Account ${firstText(stray.account_name)}`
   if (kind === 'employees') return firstText(stray.full_name, stray.employee_name, 'An employee')
   if (kind === 'sales') return `Bill ${sale_number}`
   return kind === 'cash_registers'
@@ -95,7 +96,7 @@ async function noticesOf(
     const isNothing = one.cents === 0 && one.kind !== 'cash_registers' && !one.deleted_by
     // The shop has agreed to the price of an order, not to what an edit makes of it.
     if (isNothing || (!one.original_bill_data && (await isOfOrder(queries, one)))) continue
-    const key = `${one.branch_id} ${one.deleted_by ?? one.sent_by ?? one.created_by ?? 0}`
+    const key = `${one.branch_id ?? 0} ${one.deleted_by ?? one.sent_by ?? one.created_by ?? 0}`
     groups.set(key, groups.get(key) ?? [])
     groups.get(key)?.push(one)
   }

@@ -16,11 +16,11 @@ async function owedByEmployee(queries: Queries, { business_id, id }: RecordRow):
   return sumOf(rows, row => creditCentsOf(toRecord<'sales'>(row)))
 }
 
-/** Debts and goods that have left all totals with their customer, employee or product. */
+/** Debts, goods and money that have left all totals with their customer, employee, product or account. */
 export async function findDeleted(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<RecordRow & { kind: string }>(
     `select * from records
-      where business_id = $1 and kind in ('customers', 'employees', 'products') and deleted_at is not null
+      where business_id = $1 and kind in ('customers', 'employees', 'products', 'accounts') and deleted_at is not null
         and data ? 'deleted_by' and change_no > $2
         and coalesce((data->>'deleted_no')::bigint, change_no) > $2
         and coalesce((data->>'deleted_no')::bigint, change_no) <= $3
@@ -35,9 +35,11 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
     if (boughtCents !== undefined)
       return boughtCents > 0 ? [{ ...record, cents: boughtCents, trouble: 'who bought on credit' }] : []
     const stock = stockOf(record)
-    const owedCents = readCents(record.current_balance)
-    if (row.kind === 'customers')
-      return owedCents > 0 ? [{ ...record, cents: owedCents, trouble: 'who owed money' }] : []
+    const balanceCents = readCents(record.current_balance)
+    if (row.kind === 'customers' || row.kind === 'accounts') {
+      const trouble = row.kind === 'customers' ? 'who owed money' : 'with money in it'
+      return balanceCents > 0 ? [{ ...record, cents: balanceCents, trouble }] : []
+    }
     // Not every shop enters its costs.
     const cents = toCents(stock * (unitCostOf(record) || (readNumber(record.selling_price) ?? 0)))
     return stock > 0 ? [{ ...record, cents, trouble: `with ${formatQuantity(stock)} in stock` }] : []
