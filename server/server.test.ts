@@ -1,11 +1,13 @@
 import { once } from 'node:events'
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { connect as connectTo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
 import pg from 'pg'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { DISPLAY_PATH } from '../common/display/media'
+import { UPLOAD_ROUTES } from '../common/pictures/pictureKinds'
 import { openSession } from './accounts/sessions'
 import { type Caller, callerOf, newShop } from './accounts/testing'
 import { readConfig } from './config'
@@ -119,6 +121,53 @@ test('nobody fills the memory without a session', async () => {
   expect(await sendEndless('/api/v1/nothing')).toBe(404)
   for (let sent = 0; sent < 1200; sent++) await app.inject({ method: 'POST', url: '/api/v1/auth/google' })
   expect(await sendEndless('/api/v1/auth/login')).toBe(429)
+})
+
+test('whoever sends a body without an end is cut off', async () => {
+  const server = await testServer()
+  const { token } = (await newShop(server)).owner
+  const { hostname, port } = new URL(await server.listen())
+  async function bytesRead(path: string, type: string, piece: string): Promise<number> {
+    const socket = connectTo(Number(port), hostname).on('error', () => {})
+    const head = [
+      'host: x',
+      `authorization: Bearer ${token}`,
+      `content-type: ${type}`,
+      'transfer-encoding: chunked',
+    ]
+    socket.write(`POST ${path} HTTP/1.1\r\n${head.join('\r\n')}\r\n\r\n3\r\n--X\r\n`)
+    const chunk = `${piece.length.toString(16)}\r\n${piece}\r\n`
+    const chunks = chunk.repeat(Math.ceil(60_000 / chunk.length))
+    while (!socket.closed && socket.bytesWritten < 10e6)
+      await new Promise(resolve => socket.write(chunks, () => setImmediate(resolve)))
+    socket.destroy()
+    return socket.bytesWritten
+  }
+  const form = 'multipart/form-data; boundary=X'
+  const emptyParts = '\r\n\r\n\r\n--X'.repeat(5000)
+  const endless = [
+    ['/api/v1/auth/login', form, emptyParts],
+    ['/api/v1/logs', form, emptyParts],
+    [UPLOAD_ROUTES.product, form, emptyParts],
+    ['/api/v1/nothing', 'application/json', ' '],
+    ['/api/v1/sync/push', 'application/json', ' '],
+  ] as const
+  for (const [path, type, piece] of endless)
+    expect([path, (await bytesRead(path, type, piece)) < 5e6]).toEqual([path, true])
+})
+
+test('a connection that is cut while its request is looked at is no fault', async () => {
+  const output = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const server = await testServer()
+  const { owner } = await newShop(server)
+  const address = await server.listen()
+  server.app.server.once('request', ({ socket }) => socket.destroy())
+  const headers = { authorization: `Bearer ${owner.token}`, 'content-type': 'application/json' }
+  await expect(
+    fetch(`${address}/api/v1/sync/push`, { method: 'POST', headers, body: '{}' }),
+  ).rejects.toThrow()
+  await owner.call('POST', '/api/v1/sync/push', { changes: [sale(0, 1)] })
+  expect(output).not.toHaveBeenCalled()
 })
 
 test('millions of parts in one message are refused before they are read, and a large record is not', async () => {

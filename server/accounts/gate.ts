@@ -32,11 +32,6 @@ function portionsOf({ headers, routeOptions }: FastifyRequest): number {
 
 function keepSmall(route: RouteOptions): void {
   route.bodyLimit ??= MAX_PUBLIC_BODY_BYTES
-  // Forms count in parts, which are all held in memory.
-  route.config = {
-    multipartOptions: { limits: { files: 0, fields: 20, fieldSize: MAX_PUBLIC_BODY_BYTES / 20 } },
-    ...route.config,
-  }
 }
 
 /**

@@ -4,6 +4,7 @@ import { hasBranchAccess } from '../../common/staff/permissions'
 import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { takeTextForms } from '../http/textForms'
 import { findRecord } from '../records/read'
 import { isBlocked } from './devices'
 import { requiredField } from './forms'
@@ -33,6 +34,8 @@ const LOGINS_PER_MINUTE = 200
 
 export async function signInRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
+  // Devices send their sign-in as one.
+  takeTextForms(app)
 
   const mayTry = limitAddresses(app, LOGINS_PER_MINUTE)
 

@@ -8,6 +8,8 @@ import { receiveFile } from './streamedUpload'
 
 /** Of one person: ten thousand photos, a new shop's whole catalogue. They stay for good, and the disk is everybody's. */
 const FILE_BYTES_A_DAY = 2_000_000_000
+/** Networks cut a body into larger ones. */
+const LEAST_BYTES_OF_PIECE = 1000
 
 export const NOT_FOUND = 'There is nothing at this address.'
 export const UNREADABLE = 'The server could not read this request.'
@@ -23,6 +25,8 @@ export async function readRequests(
   formLimits: FastifyMultipartAttachFieldsToBodyOptions['limits'],
 ): Promise<void> {
   app.addHook('onRequest', async request => {
+    // Asked for first thing: a connection that is cut later still knows its address, but only if it was asked before.
+    if (!request.ip) throw new Refusal(499, 'Nobody waits for this any more.')
     // Before the body is read: anybody may send one there, and all tills would wait for it.
     if (request.is404) throw new Refusal(404, NOT_FOUND)
     if (request.url.includes('%00')) throw new Refusal(400, UNREADABLE)
@@ -30,7 +34,13 @@ export async function readRequests(
 
   const mayBeRead = limitJson(app)
   app.addHook('preParsing', async request => {
-    if (request.method !== 'GET' && !mayBeRead(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
+    if (request.method === 'GET') return
+    if (!mayBeRead(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
+    cutOffEndless(request)
+  })
+  // Node reads on to the end of a body that was answered early, and this one may have none.
+  app.addHook('onSend', async ({ headers, raw }, reply) => {
+    if (headers['transfer-encoding'] && !raw.complete) reply.header('connection', 'close')
   })
   app.removeContentTypeParser('application/json')
   app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, body: Buffer, done) => {
@@ -45,8 +55,17 @@ export async function readRequests(
     done(null, value)
   })
 
-  app.addHook('preValidation', async request => {
-    if (request.isMultipart()) unreadForms.add(request)
+  app.addHook('preValidation', async (request, reply) => {
+    if (!request.isMultipart()) return
+    if (request.routeOptions.config.public) {
+      reply.header('connection', 'close')
+      throw new Refusal(400, UNREADABLE)
+    }
+    unreadForms.add(request)
+  })
+  // The reader would go on to the end of the form, which may never come.
+  app.addHook('onError', async request => {
+    if (isFormUnread(request)) request.raw.unpipe().resume()
   })
   const mayStore = limitPerMinute(app, FILE_BYTES_A_DAY, { minutes: 24 * 60 })
   await app.register(multipart, {
@@ -61,4 +80,19 @@ export async function readRequests(
   app.addHook('preValidation', async request => {
     if (unreadForms.delete(request)) request.body = clean(request.body)
   })
+}
+
+/**
+ * Ends the connection of whoever sends on and on. One who has said how much comes is heard out, and reads that it is too
+ * much. Each piece is work, however small it is: a body may come byte by byte.
+ */
+function cutOffEndless({ headers, raw, routeOptions: { bodyLimit, config } }: FastifyRequest): void {
+  const { fileSize = 0 } = config.multipartOptions?.limits ?? {}
+  let left = 2 * Math.max(bodyLimit, fileSize, Number(headers['content-length'] ?? 0))
+  raw.on('data', (piece: Buffer) => {
+    left -= Math.max(piece.length, LEAST_BYTES_OF_PIECE)
+    if (left < 0) raw.destroy()
+  })
+  // The listener has set it going, and the reader comes later.
+  raw.pause()
 }
