@@ -76,12 +76,14 @@ function gather(late: Notice[], { body, ...notice }: Notice): void {
 }
 
 async function readLinkedName(queries: Queries, record: ShopRecord): Promise<string> {
-  const { business_id, supplier_id, employee_id, sale_id } = record
-  const find = (kind: 'suppliers' | 'employees' | 'sales', id: unknown) =>
+  const { business_id, supplier_id, employee_id, sale_id, customer_id, customer_name } = record
+  const find = (kind: 'suppliers' | 'employees' | 'sales' | 'customers', id: unknown) =>
     Number.isSafeInteger(id) ? findRecord(queries, kind, business_id, Number(id)) : undefined
   const linked =
     (await find('suppliers', supplier_id)) ??
     (await find('employees', employee_id)) ??
-    (await find('sales', sale_id))
-  return firstText(linked?.supplier_name, linked?.full_name, linked?.name, linked?.sale_number)
+    (await find('sales', sale_id)) ??
+    (customer_name ? undefined : await find('customers', customer_id))
+  const names = ['supplier_name', 'full_name', 'name', 'sale_number', 'customer_name']
+  return firstText(...names.map(name => linked?.[name]))
 }

@@ -30,7 +30,7 @@ export interface Happening {
 /** What the record itself does not say. */
 export interface Surroundings {
   timeZone: string
-  /** The name of the supplier or employee that it links to, or the number of its bill or refund. */
+  /** The name of the supplier, employee or customer that it links to, or the number of its bill or refund. */
   linkedName: string
 }
 
@@ -170,7 +170,7 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
   employee_dayoffs: (one, name) => ['employee_dayoffs', 'Employee day-off', 'employees', [name, text(one.dayoff_type), [...new Set([one.start_date, one.end_date].map(text))].filter(Boolean).join(' to '), text(one.status)]],
   salary_payments: (one, name) => ['salary_paid', 'Salary paid', 'employees', [name, money(one.advance_payment), text(one.paid_on), text(one.notes)]],
   customers: one => ['new_customers', 'New customer', 'customers', [one.customer_name, one.customer_code, one.phone, one.email].map(text)],
-  customer_payments: one => ['credit_payments', 'Payment received', 'customers', [text(one.customer_name), money(one.amount), methodsOf(one.payment_method)]],
+  customer_payments: (one, name) => ['credit_payments', 'Payment received', 'customers', [firstText(one.customer_name, name), money(one.amount), methodsOf(one.payment_method)]],
 }
 
 const CHANGES_TOO: readonly Kind[] = [
@@ -210,7 +210,7 @@ function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Tol
       : []
   }
   if (kind === 'customer_payments' && before) {
-    const buyer = text(record.customer_name)
+    const buyer = firstText(record.customer_name, name)
     return ofChangedSum(['credit_payments', 'Payment changed', 'customers', buyer], before, record)
   }
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })

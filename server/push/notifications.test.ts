@@ -268,12 +268,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
   const customer = create('customer', { customer_name: 'Asha' })
   const transfer = create('transaction', {
     ...{ type: 'Income', date: '2026-01-02', status: 'Completed', payment_method: 'Bank Transfer' },
-    ...{
-      to_account_local_id: 'bank',
-      customer_local_id: customer.local_id,
-      customer_name: 'Asha',
-      amount: 30,
-    },
+    ...{ to_account_local_id: 'bank', customer_local_id: customer.local_id, amount: 30 },
   })
   const his = { employee_local_id: employee.local_id }
   const goods = [{ product_id: soap, quantity: 1, unit_price: 150, line_total: 150 }]
