@@ -48,3 +48,23 @@ test('a branch has one default, also when several devices choose at once', async
   expect((await owner.call('POST', `${PATH}/gone/set-default`)).status).toBe(404)
   expect(await defaults()).toEqual(['b'])
 })
+
+test('a branch has room for many designs, though not for any number or size', async () => {
+  const server = await testServer()
+  const { owner, businessId, branchId } = await newShop(server)
+  const save = async (id: string, letters = 1) =>
+    (await owner.call('PUT', `${PATH}/${id}`, { logo: 'A'.repeat(letters) })).status
+  // Also an edit, and one that is sent again.
+  const large = ['a', 'b', 'b', 'c', 'd']
+  const answers = []
+  for (const id of large) answers.push(await save(id, id === 'd' ? 1 : 7e6))
+  expect(answers).toEqual([200, 200, 200, 409, 200])
+  await owner.call('DELETE', `${PATH}/a`)
+  expect(await save('c', 7e6)).toBe(200)
+
+  await server.database.query(
+    `insert into label_templates select $1, $2, 'more ' || number, '{}', false from generate_series(1, 497) number`,
+    [businessId, branchId],
+  )
+  expect([await save('e'), await save('d')]).toEqual([409, 200])
+})

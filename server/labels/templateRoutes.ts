@@ -11,6 +11,10 @@ import { askedBranch } from '../sync/reads'
 const PATH = '/api/v1/barcode/templates-v2'
 /** Pictures whose upload failed travel inside their template. */
 const LIMIT = { bodyLimit: 8 * 1024 * 1024 }
+/** Far more than a shop designs. A branch's designs are read together, and all shops wait while that is done. */
+const MOST_DESIGNS = 500
+const MOST_BYTES = 16_000_000
+const NO_ROOM = 'This branch has no room for another label design. Delete one that you no longer need first.'
 const OF_BRANCH = 'business_id = $1 and branch_id = $2'
 
 const templateId = z.string().min(1).max(100)
@@ -44,10 +48,21 @@ const toAnswer = ({ design, ...own }: Row) => ({ ...design, ...own })
 
 type Branch = [businessId: number, branchId: number]
 
-/** One writer of a branch's default at a time, or two would both find none to clear. */
-async function clearDefault(tx: Transaction, branch: Branch): Promise<void> {
-  await tx.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [`label default ${branch}`])
-  await tx.query(`update label_templates set is_default = false where ${OF_BRANCH} and is_default`, branch)
+/** One writer of a branch at a time, or two would both find no default to clear, and room for both. */
+const lockBranch = (tx: Transaction, branch: Branch) =>
+  tx.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [`label templates ${branch}`])
+
+const clearDefault = (tx: Transaction, branch: Branch) =>
+  tx.query(`update label_templates set is_default = false where ${OF_BRANCH} and is_default`, branch)
+
+async function requireRoom(tx: Transaction, branch: Branch, id: string, design: string): Promise<void> {
+  const [others] = await tx.query<{ designs: number; bytes: number }>(
+    `select count(*) as designs, coalesce(sum(octet_length(design::text)), 0) as bytes
+       from label_templates where ${OF_BRANCH} and id <> $3`,
+    [...branch, id],
+  )
+  if (!others || others.designs >= MOST_DESIGNS || others.bytes + Buffer.byteLength(design) > MOST_BYTES)
+    throw new Refusal(409, NO_ROOM)
 }
 
 /** Everybody who works in a branch may design its labels. Every request may be sent twice. */
@@ -60,19 +75,22 @@ export async function labelTemplateRoutes(app: FastifyInstance, { database }: Gr
 
   async function save(request: FastifyRequest, givenId?: string) {
     const branch = await branchOf(request)
-    const { id, is_default, template_name } = templateForm.parse(request.body)
+    const { id: sentId, is_default, template_name } = templateForm.parse(request.body)
+    const id = givenId ?? sentId ?? newTemplateId()
     // As sent: the checked copy has its fields in another order.
     const sent = Object(request.body)
     const elements = sent.elements ?? []
     const design = JSON.stringify({ ...sent, template_name, elements, _local_pending: undefined })
     const rows = await database.transaction(async tx => {
+      await lockBranch(tx, branch)
+      await requireRoom(tx, branch, id, design)
       if (is_default === true) await clearDefault(tx, branch)
       return tx.query<Row>(
         `insert into label_templates (business_id, branch_id, id, design, is_default) values ($1, $2, $3, $4, $5)
          on conflict (business_id, branch_id, id)
          do update set design = excluded.design, is_default = excluded.is_default, updated_at = excluded.updated_at
          returning ${COLUMNS}`,
-        [...branch, givenId ?? id ?? newTemplateId(), design, is_default === true],
+        [...branch, id, design, is_default === true],
       )
     })
     return rows.map(toAnswer)[0]
@@ -103,6 +121,7 @@ export async function labelTemplateRoutes(app: FastifyInstance, { database }: Gr
   app.post(`${PATH}/:id/set-default`, async (request, reply) => {
     const branch = await branchOf(request)
     await database.transaction(async tx => {
+      await lockBranch(tx, branch)
       await clearDefault(tx, branch)
       const sql = `update label_templates set is_default = true where ${OF_BRANCH} and id = $3 returning id`
       const [found] = await tx.query(sql, [...branch, idIn(request)])
