@@ -38,3 +38,25 @@ test('a print that arrives late or twice stands once, in its place', async () =>
     { ...first, end_box: 4 },
   ])
 })
+
+test('a new address does not wait for all others to be read', async () => {
+  const server = await testServer()
+  const { owner, businessId } = await newShop(server)
+  await server.database.query(
+    `insert into print_addresses (business_id, shop_name, street, city, phone)
+     select $1, number, repeat('A', 200), repeat('B', 200), '' from generate_series(1, 30000) number`,
+    [businessId],
+  )
+  const timeOf = async (work: () => Promise<unknown>) => {
+    const start = performance.now()
+    await work()
+    return performance.now() - start
+  }
+  const reading = await timeOf(async () =>
+    expect((await owner.call('GET', PATH)).body.addresses).toHaveLength(30_000),
+  )
+  const saving = await timeOf(async () => {
+    for (const shop_name of ['x', 'y', 'z']) await owner.call('POST', PATH, { shop_name })
+  })
+  expect(saving).toBeLessThan(reading)
+})

@@ -1,4 +1,4 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import {
   type AddressPayload,
@@ -12,7 +12,7 @@ import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { writeRecords } from '../records/write'
-import { askedPlace } from '../sync/reads'
+import { askedPlace, sendJson } from '../sync/reads'
 
 const PATH = '/api/v1/print-addresses'
 const COLUMNS = 'id, shop_name, street, city, phone'
@@ -47,11 +47,21 @@ const logForm = z.object({
   ),
 })
 
-const readBook = (queries: Queries, businessId: number) =>
-  queries.query<AddressPayload & { id: number }>(
-    `select ${COLUMNS} from print_addresses where business_id = $1 and deleted_at is null order by id`,
-    [businessId],
-  )
+type Address = AddressPayload & { id: number }
+
+/** In portions, for which nobody waits, however long the book is. */
+async function* readBook(queries: Queries, businessId: number) {
+  for (let last: number | undefined = 0; last !== undefined; ) {
+    const rows: { id: number; json: string }[] = await queries.query(
+      `select id, row_to_json(address)::text as json
+         from (select ${COLUMNS} from print_addresses
+                where business_id = $1 and deleted_at is null and id > $2 order by id limit 1000) address`,
+      [businessId, last],
+    )
+    yield rows
+    last = rows.at(-1)?.id
+  }
+}
 
 /** The parcel addresses of a business, and which boxes went to them. Every member reads and writes. */
 export async function addressRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
@@ -61,31 +71,39 @@ export async function addressRoutes(app: FastifyInstance, { database }: Ground):
     return businessId
   }
 
-  /** Under the business's lock: two devices that bring the same list get each address once. Gives the whole book. */
-  function addMissing(businessId: number, addresses: AddressPayload[]) {
+  /** Under the business's lock: two devices that bring the same list get each address once. Gives them as they stand. */
+  function addMissing(businessId: number, addresses: AddressPayload[]): Promise<Address[]> {
     return writeRecords(database, businessId, async records => {
       const missing = new Map(addresses.map(address => [identityOf(address), address]))
-      for (const known of await readBook(records, businessId)) missing.delete(identityOf(known))
-      await records.query(
-        `insert into print_addresses (business_id, shop_name, street, city, phone)
-         select $1, * from jsonb_to_recordset($2) as given (shop_name text, street text, city text, phone text)`,
+      const given = '(shop_name text, street text, city text, phone text)'
+      const known = await records.query<Address>(
+        `select ${COLUMNS} from print_addresses join jsonb_to_recordset($2) as given ${given}
+          using (shop_name, street, city, phone) where business_id = $1 and deleted_at is null order by id`,
         [businessId, JSON.stringify([...missing.values()])],
       )
-      return readBook(records, businessId)
+      for (const address of known) missing.delete(identityOf(address))
+      const added = await records.query<Address>(
+        `insert into print_addresses (business_id, shop_name, street, city, phone)
+         select $1, * from jsonb_to_recordset($2) as given ${given} returning ${COLUMNS}`,
+        [businessId, JSON.stringify([...missing.values()])],
+      )
+      return [...known, ...added]
     })
   }
 
-  app.get(PATH, async request => ({ addresses: await readBook(database, await businessOf(request)) }))
+  const sendBook = (reply: FastifyReply, businessId: number) =>
+    sendJson(reply, 'addresses', readBook(database, businessId))
 
-  app.post(`${PATH}/import`, async request => {
+  app.get(PATH, async (request, reply) => sendBook(reply, await businessOf(request)))
+
+  app.post(`${PATH}/import`, async (request, reply) => {
     const businessId = await businessOf(request)
-    return { addresses: await addMissing(businessId, importForm.parse(request.body).addresses) }
+    await addMissing(businessId, importForm.parse(request.body).addresses)
+    return sendBook(reply, businessId)
   })
 
   app.post(PATH, async request => {
-    const businessId = await businessOf(request)
-    const given = namedAddress.parse(request.body)
-    const address = (await addMissing(businessId, [given])).find(one => identityOf(one) === identityOf(given))
+    const [address] = await addMissing(await businessOf(request), [namedAddress.parse(request.body)])
     return { address, message: 'Address saved successfully!' }
   })
 
