@@ -421,9 +421,11 @@ test('no record grows without an end by its notes or by fields that nobody knows
     data: { notes: `Refunded at ${round} ${'x'.repeat(19_000)}` },
   }))
   const data = { product_id: await addProduct(), movement_type: 'in', quantity: 5, junk: 'x'.repeat(2e6) }
+  const saved = { account_details: { account_number: '7' }, junk: 'x'.repeat(900_000) }
   const { errors } = await push([
     bill,
     stuffed,
+    { entity: 'bank_account_profile', action: 'create', local_id: 'saved', data: saved },
     vouchers,
     ...notes,
     { entity: 'stock_movements', action: 'create', local_id: 'delivery', data },
@@ -438,7 +440,9 @@ test('no record grows without an end by its notes or by fields that nobody knows
   expect(await stored('sale_payments')).toHaveLength(42)
   // A drawer has thousands.
   expect(small).toMatchObject({ customer_name: 'Asha', original_bill_data: { total_amount: 9 } })
-  for (const record of [sold, small]) expect(JSON.stringify(record).length).toBeLessThan(25_000)
+  const [profile] = await stored('bank_account_profiles')
+  expect(profile).toMatchObject({ account_details: { account_number: '7' } })
+  for (const record of [sold, small, profile]) expect(JSON.stringify(record).length).toBeLessThan(25_000)
   expect(bank).toMatchObject({ account_name: 'Bank 3' })
   expect(delivery).toMatchObject({ quantity: 5, stock_after: 15 })
   for (const record of [sold, bank, delivery]) expect(JSON.stringify(record).length).toBeLessThan(1_000_000)
