@@ -75,16 +75,16 @@ export async function addressRoutes(app: FastifyInstance, { database }: Ground):
   function addMissing(businessId: number, addresses: AddressPayload[]): Promise<Address[]> {
     return writeRecords(database, businessId, async records => {
       const missing = new Map(addresses.map(address => [identityOf(address), address]))
-      const given = '(shop_name text, street text, city text, phone text)'
-      const known = await records.query<Address>(
-        `select ${COLUMNS} from print_addresses join jsonb_to_recordset($2) as given ${given}
-          using (shop_name, street, city, phone) where business_id = $1 and deleted_at is null order by id`,
-        [businessId, JSON.stringify([...missing.values()])],
+      const ofSameName = await records.query<Address>(
+        `select ${COLUMNS} from print_addresses
+          where business_id = $1 and deleted_at is null and shop_name = any($2) order by id`,
+        [businessId, addresses.map(address => address.shop_name)],
       )
-      for (const address of known) missing.delete(identityOf(address))
+      const known = ofSameName.filter(address => missing.delete(identityOf(address)))
       const added = await records.query<Address>(
         `insert into print_addresses (business_id, shop_name, street, city, phone)
-         select $1, * from jsonb_to_recordset($2) as given ${given} returning ${COLUMNS}`,
+         select $1, * from jsonb_to_recordset($2) as given (shop_name text, street text, city text, phone text)
+         returning ${COLUMNS}`,
         [businessId, JSON.stringify([...missing.values()])],
       )
       return [...known, ...added]

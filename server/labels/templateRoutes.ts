@@ -6,12 +6,12 @@ import { requireMember } from '../accounts/rights'
 import type { Transaction } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { askedBranch } from '../sync/reads'
+import { askedBranch, sendList } from '../sync/reads'
 
 const PATH = '/api/v1/barcode/templates-v2'
 /** Pictures whose upload failed travel inside their template. */
 const LIMIT = { bodyLimit: 8 * 1024 * 1024 }
-/** Far more than a shop designs. A branch's designs are read together, and all shops wait while that is done. */
+/** Far more than a shop designs. Label screens ask for all designs of their branch. */
 const MOST_DESIGNS = 500
 const MOST_BYTES = 16_000_000
 const NO_ROOM = 'This branch has no room for another label design. Delete one that you no longer need first.'
@@ -96,15 +96,23 @@ export async function labelTemplateRoutes(app: FastifyInstance, { database }: Gr
     return rows.map(toAnswer)[0]
   }
 
-  app.get(PATH, async request => {
-    const sql = `select ${COLUMNS} from label_templates where ${OF_BRANCH} order by created_at`
-    return (await database.query<Row>(sql, await branchOf(request))).map(toAnswer)
-  })
+  async function findTemplate(branch: Branch, id: string) {
+    const sql = `select ${COLUMNS} from label_templates where ${OF_BRANCH} and id = $3`
+    return (await database.query<Row>(sql, [...branch, id])).map(toAnswer)
+  }
+
+  /** One by one: each may have megabytes. */
+  async function* readTemplates(branch: Branch) {
+    const sql = `select id from label_templates where ${OF_BRANCH} order by created_at`
+    for (const { id } of await database.query<{ id: string }>(sql, branch))
+      yield (await findTemplate(branch, id)).map(template => ({ json: JSON.stringify(template) }))
+  }
+
+  app.get(PATH, async (request, reply) => sendList(reply, readTemplates(await branchOf(request))))
 
   app.get(`${PATH}/:id`, async (request, reply) => {
-    const sql = `select ${COLUMNS} from label_templates where ${OF_BRANCH} and id = $3`
-    const [row] = await database.query<Row>(sql, [...(await branchOf(request)), idIn(request)])
-    return row ? toAnswer(row) : reply.code(204).send()
+    const [template] = await findTemplate(await branchOf(request), idIn(request))
+    return template ?? reply.code(204).send()
   })
 
   app.post(PATH, LIMIT, request => save(request))

@@ -134,8 +134,24 @@ export function sendJson(
   portions: Iterable<Rows> | AsyncIterable<Rows>,
   restFor: (count: number) => object = () => ({}),
 ) {
+  return sendText(reply, `{"${name}":[`, portions, count => {
+    const rest = JSON.stringify(restFor(count)).slice(1)
+    return `]${rest === '}' ? '' : ','}${rest}`
+  })
+}
+
+/** The same as a bare list. */
+export const sendList = (reply: FastifyReply, portions: AsyncIterable<Rows>) =>
+  sendText(reply, '[', portions, () => ']')
+
+function sendText(
+  reply: FastifyReply,
+  start: string,
+  portions: Iterable<Rows> | AsyncIterable<Rows>,
+  endFor: (count: number) => string,
+) {
   async function* text() {
-    let piece = `{"${name}":[`
+    let piece = start
     let count = 0
     for await (const rows of portions)
       for (const { json } of rows) {
@@ -146,8 +162,7 @@ export function sendJson(
         piece = ''
         await othersTurn()
       }
-    const rest = JSON.stringify(restFor(count)).slice(1)
-    yield `${piece}]${rest === '}' ? '' : ','}${rest}`
+    yield piece + endFor(count)
   }
   return reply
     .headers({ 'content-type': 'application/json; charset=utf-8', 'cache-control': 'no-store' })
