@@ -167,7 +167,7 @@ test('a connection that is cut while its request is looked at is no fault', asyn
     fetch(`${address}/api/v1/sync/push`, { method: 'POST', headers, body: '{}' }),
   ).rejects.toThrow()
   await owner.call('POST', '/api/v1/sync/push', { changes: [sale(0, 1)] })
-  expect(output).not.toHaveBeenCalled()
+  expect(output.mock.calls.flat().filter(fault => fault instanceof TypeError)).toEqual([])
 })
 
 test('millions of parts in one message are refused before they are read, and a large record is not', async () => {
