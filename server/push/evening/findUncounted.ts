@@ -151,10 +151,12 @@ async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promi
     if (row.change_no <= sinceNo) continue
     const cents = cashSinceChange(drawer, row, record, sinceNo)
     // Tills move money between two drawers where one has taken it for a bill of the other.
-    const ofBill = [...moved].filter(one => isOfBill(one, record))
+    const ofBill = [...moved].filter(one => isMovedFor(one, record))
     const allCents = cents + sumOf(ofBill, one => one.cents)
-    if (cents > 0 || allCents <= 0) for (const one of ofBill) moved.delete(one)
-    if (cents <= 0 || allCents <= 0) continue
+    // What stands there for a replaced edit nobody has sent: it came by the last one.
+    const isOfBill = cents > 0 || ofBill.some(({ entry }) => entry.bill_id)
+    if (isOfBill || allCents <= 0) for (const one of ofBill) moved.delete(one)
+    if (!isOfBill || allCents <= 0) continue
     const stray = { ...record, cents: allCents }
     if (row.created_no > sinceNo) late[timeOf(madeMs(record))].push(stray)
     else late.changed.push({ ...stray, sent_by: lastChangerOf(record), deleted_by: null })
@@ -186,7 +188,7 @@ function movedLately(drawer: ShopRecord, span: Span): Moved[] {
   )
 }
 
-const isOfBill = ({ entry }: Moved, { id, sale_number }: ShopRecord) =>
+const isMovedFor = ({ entry }: Moved, { id, sale_number }: ShopRecord) =>
   entry.bill_id === id || entry.reason === reasonOfEdit(sale_number)
 
 /** Cash of a bill that somebody else has put under this drawer may never have been there. */

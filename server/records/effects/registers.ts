@@ -97,7 +97,7 @@ export const cashRegisters: Effects = {
         ...changes,
         ...merged,
         ...(figures
-          ? { ...figures, ...markedSinceCount({ ...closed, ...figures }, late) }
+          ? { ...figures, ...markedSinceCount({ ...closed, ...figures }, late), status: 'closed' }
           : runningBalance(register, merged, expected_balance_change)),
         ...(closed_at !== undefined && { closed_at: timeOrNone(closed_at) }),
       }
@@ -136,7 +136,10 @@ async function bookEarlier(records: RecordWriter, register: ShopRecord): Promise
     sales.map(({ id }) => id),
   )
   return isClosed(register)
-    ? records.update('cash_registers', register, await figuresOfClose(records, register))
+    ? records.update('cash_registers', register, {
+        ...(await figuresOfClose(records, register)),
+        status: 'closed',
+      })
     : register
 }
 
