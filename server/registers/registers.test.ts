@@ -728,19 +728,24 @@ test('what another till took out before a recall was not there either when the d
   expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(90)
 })
 
-test('a sum that was mistyped before a recall and corrected after it leaves nobody short', async () => {
-  const { owner, id, push, update, register } = await openDrawer()
-  const bulbs = { entity: 'expense', local_id: 'bulbs' }
-  const data = { amount: 60, cash_register_id: 'REG-1', payment_method: 'cash', created_at: minutesAgo(9) }
-  await push([{ ...bulbs, action: 'create', data }])
-  const close = { status: 'closed', closing_cash: 94, expected_balance: 40, total_sales_count: 0 }
-  await update('a', { ...close, closed_at: minutesAgo(5) })
-  await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 94 })
-  expect(await register()).toMatchObject({ recall_cash_adjustment: 54 })
-  await push([{ ...bulbs, action: 'update', data: { amount: 6 } }])
-  await update('a', { ...close, closed_at: minutesAgo(0), closed_stretch: null })
-  expect(await register()).toMatchObject({ recall_cash_adjustment: 0, expected_balance: 94, difference: 0 })
-})
+test.each([1, 2])(
+  'a sum that was mistyped before %i recalls and corrected after them leaves nobody short',
+  async recalls => {
+    const { owner, id, push, update, register } = await openDrawer()
+    const bulbs = { entity: 'expense', local_id: 'bulbs' }
+    const data = { amount: 60, cash_register_id: 'REG-1', payment_method: 'cash', created_at: minutesAgo(9) }
+    await push([{ ...bulbs, action: 'create', data }])
+    const close = { status: 'closed', closing_cash: 94, expected_balance: 40, total_sales_count: 0 }
+    for (let n = 0; n < recalls; n++) {
+      await update('a', { ...close, closed_at: minutesAgo(5 - n), closed_stretch: null })
+      await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 94 })
+    }
+    expect(await register()).toMatchObject({ recall_cash_adjustment: 54 })
+    await push([{ ...bulbs, action: 'update', data: { amount: 6 } }])
+    await update('a', { ...close, closed_at: minutesAgo(0), closed_stretch: null })
+    expect(await register()).toMatchObject({ recall_cash_adjustment: 0, expected_balance: 94, difference: 0 })
+  },
+)
 
 test('what a till has moved before it counted a drawer lay in its count, though it told of it by another clock', async () => {
   const { update, register } = await openDrawer()
@@ -750,6 +755,17 @@ test('what a till has moved before it counted a drawer lay in its count, though 
   const close = { status: 'closed', closed_at: minutesAgo(9), closing_cash: 90, expected_balance: 90 }
   await update('a', { ...close, cash_outs: [own] }, minutesAgo(5))
   expect(await register()).toMatchObject({ expected_balance: 90, difference: 0, cash_after_close: 0 })
+})
+
+test('what the server knows of a movement stays, where a slow clock closes the drawer before it', async () => {
+  const { update, register } = await openDrawer()
+  const own = { ...out('own', 10), created_at: minutesAgo(9) }
+  await update('a', { cash_outs: [own] })
+  const known = await register()
+  const closed_at = minutesAgo(10)
+  const close = { status: 'closed', closed_at, closing_cash: 90, cash_outs: [{ ...own, made_at: closed_at }] }
+  await update('a', close, minutesAgo(2))
+  expect(await register()).toMatchObject({ difference: 0, cash_outs: known?.cash_outs })
 })
 
 test.each([

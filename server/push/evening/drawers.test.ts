@@ -541,6 +541,39 @@ test('money in another drawer makes up for what was added to a bill after the co
   ])
 })
 
+test('a late bill is told by itself, though a colleague has sold more on another one since', async () => {
+  const { by, change, open, close, sell, edit, entry, day, lastNo, evening } = await shopWithDrawer()
+  await sell('A1')
+  await close('REG-1', { closing_cash: 86_000, total_sales_count: 1 })
+  day.afterNo = await lastNo()
+  await sell('A2')
+  day.untilNo = await lastNo()
+  const moved = (name: string) => [{ ...entry(name, 'Edited bill #A1', 0), amount: 5000 }]
+  await open('REG-2', { cash_ins: moved('in') })
+  await change('REG-1', { cash_outs: moved('out') })
+  await edit('A1', 90_000, 0)
+  expect((await evening()).map(({ body }) => body)).toEqual([
+    `Rs. 85,000 · REG-1 · sent by ${by.person.username} · Bill A2`,
+  ])
+})
+
+test('an expense that is put right after the count accuses nobody, though little was missing or the drawer is taken up again', async () => {
+  const { owner, push, open, close, stored, evening } = await shopWithDrawer()
+  await open('REG-2')
+  const expense = (action: 'create' | 'update', register: string, amount: number): Sent => {
+    const data = { amount, cash_register_id: register, payment_method: 'cash', created_at: inHours(-1) }
+    return { entity: 'expense', action, local_id: register, data: { category: 'Bus', ...data } }
+  }
+  await push(expense('create', 'REG-1', 600), expense('create', 'REG-2', 100))
+  await close('REG-1', { closing_cash: 670 })
+  await close('REG-2', { closing_cash: 100 })
+  await push(expense('update', 'REG-1', 300), expense('update', 'REG-2', 900))
+  const second = (await stored('cash_registers'))[1]
+  await owner.call('POST', `/api/v1/cash-registry/${second?.id}/recall`, { cash_count: 100 })
+  expect(await stored('cash_registers')).toMatchObject([{ difference: 270 }, { recall_cash_adjustment: 0 }])
+  expect(await evening()).toEqual([])
+})
+
 test('a day without a network that ends a little short accuses nobody: its close comes first', async () => {
   const { server, businessId, open, sell, edit, stored } = await shopWithDrawer()
   const close = { status: 'closed', closed_at: inHours(-0.2), expected_balance: 86_000, total_sales_count: 1 }

@@ -34,7 +34,7 @@ import {
   withCash,
 } from './strays'
 
-/** Of what a count held too much: that may be somebody's wrong change. */
+/** So much of what a drawer should hold may be somebody's wrong change. */
 const SMALL = 0.1
 
 /** Cash that the count of its drawer has not held, by drawer. */
@@ -82,7 +82,9 @@ async function findUncountedIn(queries: Queries, drawer: ShopRecord, span: Span)
   const [, afterNo, untilNo] = span
   const knownCents = missingBetween(drawer, afterNo, untilNo)
   const newCents = missingBetween(drawer, untilNo, Number.POSITIVE_INFINITY) - Math.max(0, knownCents)
-  if (newCents <= SMALL * Math.max(0, -knownCents)) return []
+  // Of what made up for an excess, some may have been missing all the same.
+  if (newCents <= Math.min(Math.max(0, -knownCents) / 2, SMALL * readCents(drawer.expected_balance)))
+    return []
   let leftCents = newCents
   const strays: Strays[] = []
   const tell = (taken: Stray[], done?: Strays['done']) => {
@@ -144,7 +146,7 @@ async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promi
   )
   const late: Late = { changed: [], since: [], before: [] }
   const timeOf = (ms: number) => (isUncounted(drawer) || ms > countedMs(drawer) ? 'since' : 'before')
-  const moved = new Set(movedLately(drawer, span))
+  const moved = new Set(movedSince(drawer, fromNo))
   for (const row of rows) {
     const record = { ...toRecord(row), kind: row.kind }
     const sinceNo = sinceNoOf(row, madeMs(record))
@@ -162,7 +164,7 @@ async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promi
     else late.changed.push({ ...stray, sent_by: lastChangerOf(record), deleted_by: null })
   }
   for (const { cents, entry } of moved)
-    if (cents > 0)
+    if (cents > 0 && isWithin(span, entry.late_no))
       late[timeOf(movedMs(entry))].push({
         ...{ ...drawer, kind: 'cash_registers', sent_by: entry.sent_by, cents },
         trouble: `"${firstText(entry.reason, 'cash in')}"`,
@@ -175,15 +177,15 @@ interface Moved {
   entry: CashEntry
 }
 
-/** What came to it after its close, and below 0 what went out. */
-function movedLately(drawer: ShopRecord, span: Span): Moved[] {
+/** What came to it after a change since its close, and below 0 what went out. */
+function movedSince(drawer: ShopRecord, changeNo: number): Moved[] {
   const lists = [
     [countedEntries(drawer, 'cash_ins'), 1],
     [readCashEntries(drawer.cash_outs), -1],
   ] as const
   return lists.flatMap(([entries, sign]) =>
     entries
-      .filter(entry => isWithin(span, entry.late_no) && !isCardEntry(entry))
+      .filter(entry => Number(entry.late_no) > changeNo && !isCardEntry(entry))
       .map(entry => ({ entry, cents: sign * readCents(entry.amount) })),
   )
 }

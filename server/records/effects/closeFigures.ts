@@ -240,7 +240,7 @@ const MOST_SUMS = 200
 
 /**
  * What a closed drawer should hold by all that is known, after which change. A new close has `shown` the first sum: what has
- * come to it since was in no count. A recall makes up for no more than it has shown, either.
+ * come to it since was in no count. A recall makes up for no more than it has shown was missing, either.
  */
 function shouldHold(
   records: RecordWriter,
@@ -255,7 +255,7 @@ function shouldHold(
   if (shownCents !== undefined) {
     const recalls = readStoredList<CountChange>(closed.count_changes)
     const { adjustment } = recalls.findLast(one => one.adjustment !== undefined) ?? {}
-    return { held_sums: [toSum(now.no, shownCents, adjustment), now] }
+    return { held_sums: [toSum(now.no, shownCents, Math.min(0, adjustment ?? 0)), now] }
   }
   const known = readStoredList<HeldSum>(closed.held_sums)
   // Older closes kept none.

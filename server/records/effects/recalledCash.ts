@@ -47,8 +47,7 @@ export async function recallAdjustment(records: RecordWriter, register: ShopReco
     readCents(recalledWith(closed, register.recall_counted_cash, expectedBalance).recall_cash_adjustment)
   const cents = adjustmentTo(figuresAt(timeMs, closed, taken))
   // What was too much or missing in that count was a sum that had been mistyped, if it was corrected since.
-  const excess = cents - readCents(closed.recall_cash_adjustment)
   const corrected = cents - adjustmentTo(figuresAt(timeMs, closed, taken, { withCorrections: true }))
-  const explained = Math.max(Math.min(0, excess), Math.min(Math.max(0, excess), corrected))
+  const explained = Math.max(Math.min(0, cents), Math.min(Math.max(0, cents), corrected))
   return { recall_cash_adjustment: toRupees(cents - explained) }
 }

@@ -178,7 +178,11 @@ const markedSinceCount = (closed: Fields, late: Partial<CashEntry>, fromMs = 0) 
 function timedBy(close: Fields, merged: Fields): Fields {
   const times = new Map(newEntries({}, close).map(entry => [entryKeyOf(entry), entry.made_at]))
   return changeEntries(merged, entries =>
-    entries.map(entry => ({ ...entry, made_at: times.get(entryKeyOf(entry)) ?? entry.made_at })),
+    entries.map(entry => {
+      const made_at = times.get(entryKeyOf(entry))
+      // A slow clock takes what was moved long ago for later than its close.
+      return made_at && movedMs({ made_at }) < movedMs(entry) ? { ...entry, made_at } : entry
+    }),
   )
 }
 
