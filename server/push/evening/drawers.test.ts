@@ -401,6 +401,32 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a deposit that names no drawer, whatever is made of its sum later',
+    'Rs. 85,000 · REG-1 · sent by',
+    async ({ push, close, entry }) => {
+      const held = { entity: 'held_bill', local_id: 'held' }
+      const paying = (amount: number) => {
+        const part = { ...entry('k', PART), method: 'cash', amount }
+        return { cart: [], payments: { partial_payments: [part] } }
+      }
+      await push({ ...held, action: 'create', data: paying(85_000) })
+      await close()
+      await push({ ...held, action: 'update', data: paying(1) })
+      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+    },
+  ],
+  [
+    'the end of a part payment that another drawer has ended already',
+    'Taken at another drawer, but in none',
+    async ({ open, change, close, sell, entry }) => {
+      await open('REG-2', { opening_balance: 86_000, cash_ins: [entry('k', PART)] })
+      await change('REG-1', { cash_outs: [entry('k-ended', 'Part payment taken at another drawer')] })
+      await close('REG-2', { closing_cash: 171_000 })
+      await sell('A1', { cash_register_id: 'REG-2' })
+      await change('REG-2', { ended_parts: [entry('k-ended', 'Sold')] })
+    },
+  ],
+  [
     'what an edit is said to have brought into another drawer, which lists none of it',
     'Drawer REG-1 "Edited bill #A1"',
     async ({ sell, change, close, entry }) => {
@@ -412,7 +438,7 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
 ])('the evening names %s', async (_, told, steal) => {
   const shop = await shopWithDrawer()
   await steal(shop)
-  expect((await shop.evening()).map(({ body }) => body).join('\n')).toContain(told)
+  expect((await shop.evening()).flatMap(({ title, body }) => [title, body]).join('\n')).toContain(told)
 })
 
 test('the evening names nobody for two mistyped sums that make up for each other, nor for a part payment that was given back', async () => {

@@ -20,7 +20,7 @@ import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
-import { countedElsewhere, entriesOf, leftByMove, moveOf } from '../../records/effects/intoDrawers'
+import { countedElsewhere, entriesOf, moveOf, sumOfMove } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
@@ -47,12 +47,12 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
   const [taken, replaced, lacking]: [Stray[], Stray[], Stray[]] = [[], [], []]
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
-    if (isClosed(drawer) && isWithin(span, drawer.closed_no))
-      lacking.push(...(await findHalves(queries, drawer)))
     const outs = readCashEntries(drawer.cash_outs).filter(entry => isNew(entry) && !isCardEntry(entry))
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
-    if (outs.length + ends.length === 0 || isUncounted(drawer)) continue
-    if (!(await isCounting(queries, drawer))) continue
+    const halves = await findHalves(queries, drawer, span)
+    if (outs.length + ends.length + halves.length === 0 || !(await isCounting(queries, drawer))) continue
+    lacking.push(...halves)
+    if (isUncounted(drawer)) continue
     const told = outs.filter(out => !out.bill_id)
     for (const { amount, reason, sent_by, bill_id } of [
       ...outs.filter(out => out.bill_id),
@@ -72,28 +72,31 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
 }
 
 /**
- * What has left an open drawer since another one took it for the same bill must have come into that one: nobody would miss
- * it in either.
+ * What has left a drawer since another one took it for the same bill must have come into that one, and once: nobody would
+ * miss it in either.
  */
-async function findHalves(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
-  const moves = new Map(
-    readCashEntries(drawer.cash_outs)
-      .filter(out => !out.late_no && !out.bill_id && !isCardEntry(out))
-      .filter(({ reason }) => reason === TAKEN_ELSEWHERE || reason?.startsWith(reasonOfEdit('')))
-      .map(out => [moveOf(out).join(), out]),
+async function findHalves(queries: Queries, drawer: ShopRecord, span: Span): Promise<Stray[]> {
+  const isCounted = isClosed(drawer) && isWithin(span, drawer.closed_no)
+  const outs = readCashEntries(drawer.cash_outs).filter(
+    out =>
+      isCounted &&
+      !(out.late_no || out.bill_id || isCardEntry(out)) &&
+      (out.reason === TAKEN_ELSEWHERE || out.reason?.startsWith(reasonOfEdit(''))),
   )
+  const ends = readCashEntries(drawer.ended_parts).filter(({ late_no }) =>
+    late_no ? isWithin(span, late_no) : isCounted,
+  )
+  const moves = new Map([...ends, ...outs].map(entry => [moveOf(entry).join(), entry]))
+  const largest = [...moves.values()].sort((a, b) => readCents(b.amount) - readCents(a.amount))
   const found: Stray[] = []
-  for (const out of [...moves.values()].slice(0, MOST_LOOKS)) {
-    const cents = -(await leftByMove(queries, drawer, moveOf(out)))
-    if (cents > 0 && !(await isOfNoDrawer(queries, drawer, out)))
+  for (const entry of largest.slice(0, MOST_LOOKS)) {
+    const { cents, isTaken, claimants } = await sumOfMove(queries, drawer, moveOf(entry))
+    if (cents >= 0 || (await isOfNoDrawer(queries, drawer, entry))) continue
+    const taker = isTaken ? undefined : await findTaker(queries, drawer, entry)
+    for (const sent_by of taker ? [taker] : claimants)
       found.push({
-        ...{
-          ...drawer,
-          kind: 'cash_registers',
-          cents,
-          sent_by: (await findTaker(queries, drawer, out)) ?? out.sent_by,
-        },
-        trouble: `"${firstText(out.reason)}"`,
+        ...{ ...drawer, kind: 'cash_registers', cents: -cents, sent_by },
+        trouble: `"${firstText(entry.reason)}"`,
       })
   }
   return found
@@ -114,12 +117,11 @@ async function findTaker(queries: Queries, { business_id, branch_id }: ShopRecor
 
 /** What is given back for the bill of an online order, say, no drawer has taken. */
 async function isOfNoDrawer(queries: Queries, { business_id, branch_id }: ShopRecord, { reason }: CashEntry) {
-  const number = reason?.slice(reasonOfEdit('').length)
-  if (reason === TAKEN_ELSEWHERE) return false
+  if (!reason?.startsWith(reasonOfEdit(''))) return false
   const bills = await queries.query<Row>(
     `select ${COLUMNS}, data->>'cash_register_id' as cash_register_id from sales
       where business_id = $1 and branch_id = $2 and data->>'sale_number' = $3`,
-    [business_id, branch_id, number],
+    [business_id, branch_id, reason.slice(reasonOfEdit('').length)],
   )
   return bills.some(bill => !wasSoldAtRegister(bill))
 }

@@ -9,24 +9,27 @@ import {
 } from '../../../common/register/registerCash'
 import type { SalePayment } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
-import type { RecordWriter } from '../write'
+import type { NewRow, RecordWriter } from '../write'
 import { isClosed } from './closeFigures'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
+import { findOwnDrawer } from './intoDrawers'
 import { expectLateMovements } from './lateCash'
 import { lateMarks } from './registers'
 
 /** A bill that was put aside is sold or thrown away once. Nothing that arrives later opens it again. */
 export const heldBills: Effects = {
-  create: (records, rows) =>
-    records.createAll(
-      rows.map(row => ({
+  async create(records, rows) {
+    const bills: NewRow[] = []
+    for (const row of rows)
+      bills.push({
         ...row,
+        ...(await toldPayments(records, row, row, row.sent_by ?? row.created_by)),
         status: row.status || 'held',
-        ...paymentsSentBy(row.sent_by ?? row.created_by, row),
         user_id: row.user_id ?? row.created_by ?? null,
-      })),
-    ),
+      })
+    return records.createAll(bills)
+  },
   clashOf(bill, { status, close_id }) {
     if (!bill.deleted_at || close_id === bill.close_id) return undefined
     const told = `Held bill #${bill.id} was already ${bill.status} at another till.`
@@ -37,9 +40,9 @@ export const heldBills: Effects = {
       ? `${told} Please check the money that was given back for it.`
       : undefined
   },
-  change(_records, bill, sent, personId) {
+  async change(records, bill, sent, personId) {
     if (bill.deleted_at) return {}
-    const changes = { ...sent, ...paymentsSentBy(personId, sent, bill) }
+    const changes = { ...sent, ...(await toldPayments(records, bill, sent, personId)) }
     const isClosing = changes.deleted_at || ['deleted', 'retrieved'].includes(String(changes.status))
     if (!isClosing) return changes
     const status = changes.status === 'retrieved' ? 'retrieved' : 'deleted'
@@ -59,19 +62,49 @@ export const heldBills: Effects = {
   },
 }
 
-const paidOn = ({ payments }: ShopRecord) =>
+const paidOn = ({ payments }: Fields) =>
   readStoredList<SalePayment>(Object(payments).partial_payments).filter(isPartPayment)
 
-/** Each payment keeps who has told of it first: he has taken the money. */
-function paymentsSentBy(personId: unknown, { payments }: Fields, known?: ShopRecord): Fields {
+/**
+ * Whoever tells of a payment first has taken it, and nobody makes another sum of it later. Without a drawer it would be
+ * missing in that which ends the bill.
+ */
+async function toldPayments(
+  records: RecordWriter,
+  bill: NewRow | ShopRecord,
+  { payments }: Fields,
+  personId: unknown,
+): Promise<Fields> {
   const parts = Object(payments).partial_payments
   if (!Array.isArray(parts)) return {}
-  const senders = new Map((known ? paidOn(known) : []).map(({ local_id, sent_by }) => [local_id, sent_by]))
-  const toSent = (part: SalePayment) => ({
-    ...part,
-    sent_by: senders.get(String(part.local_id)) ?? Number(personId),
-  })
-  return { payments: { ...Object(payments), partial_payments: parts.map(toSent) } }
+  const known = new Map(paidOn(bill).map(part => [part.local_id, part]))
+  const partial_payments: SalePayment[] = []
+  for (const part of parts as SalePayment[]) {
+    const { amount, method } = part
+    const created_at = part.created_at ?? records.time.toISOString()
+    const first = bill.payments !== payments && known.get(String(part.local_id))
+    if (first) {
+      partial_payments.push({ ...part, ...first })
+      continue
+    }
+    const taken = {
+      ...bill,
+      kind: 'sales' as const,
+      payment_method: method,
+      total_amount: amount,
+      created_at,
+    }
+    const drawer = part.register_number
+      ? part
+      : await findOwnDrawer(records, { ...taken, sent_by: Number(personId) })
+    partial_payments.push({
+      ...part,
+      local_id: part.local_id || `${bill.local_id}-${created_at}-${amount}`,
+      register_number: String(drawer?.register_number ?? 'REG-NONE'),
+      sent_by: Number(personId),
+    })
+  }
+  return { payments: { ...Object(payments), partial_payments } }
 }
 
 /**

@@ -96,7 +96,10 @@ const namesOf = (register: Fields | undefined) =>
  * Tills name the drawer of their cash. Where a bill or payment lacks it, the money lies in that of whoever took it: the one
  * of its time, which may be closed by now, or else the open one. Nobody would miss it else.
  */
-async function findOwnDrawer(records: RecordWriter, row: NewRow & Fields): Promise<Fields | undefined> {
+export async function findOwnDrawer(
+  records: RecordWriter,
+  row: NewRow & Fields,
+): Promise<Fields | undefined> {
   if (!(await isTakenAtTill(records, row))) return undefined
   const takers = [row.cashier_id, row.created_by, row.sent_by].filter(isServerId).map(String)
   const drawers = await records.query<Fields>(
@@ -196,15 +199,12 @@ export function moveOf(entry: CashEntry): Move {
 }
 
 /** What a drawer lists of a move. Which part payments have ended only its whole lists tell. */
-export function entriesOf(drawer: ShopRecord, [name, value]: Move) {
+export function entriesOf(drawer: ShopRecord, move: Move) {
   const counted = { ...drawer, cash_ins: countedEntries(drawer, 'cash_ins') }
-  return changeEntries(counted, entries =>
-    entries.filter(entry => {
-      const [itsName, itsValue] = moveOf(entry)
-      return itsName === name && itsValue === value
-    }),
-  )
+  return changeEntries(counted, entries => entries.filter(entry => isOfMove(entry, move)))
 }
+
+const isOfMove = (entry: CashEntry, move: Move) => moveOf(entry).join() === move.join()
 
 /** The drawers of a branch that list entries of a move, with no others. */
 async function drawersWith(queries: Queries, { business_id, branch_id }: Fields, move: Move) {
@@ -216,13 +216,23 @@ async function drawersWith(queries: Queries, { business_id, branch_id }: Fields,
   )
   return rows.map(row => {
     const drawer = toRecord<'cash_registers'>(row)
-    return { ...drawer, ...entriesOf(drawer, move) }
+    return { ...drawer, ...entriesOf(drawer, move), whole: drawer }
   })
 }
 
-/** What a move has left in all drawers together: nothing, or more has gone out than has come in. */
-export const leftByMove = async (queries: Queries, place: Fields, move: Move) =>
-  sumOf(await drawersWith(queries, place, move), movedCents)
+/** What a move has left in all drawers together, below 0 where more has gone out than has come in, and who says so. */
+export async function sumOfMove(queries: Queries, place: Fields, move: Move) {
+  const drawers = await drawersWith(queries, place, move)
+  const listed = drawers.flatMap(({ whole }) => readCashEntries(whole.cash_ins))
+  const ends = drawers.flatMap(({ whole }) => [whole.cash_outs, whole.ended_parts].flatMap(readCashEntries))
+  return {
+    cents: sumOf(drawers, movedCents),
+    isTaken: listed.some(entry => isOfMove(entry, move)),
+    claimants: new Set(
+      ends.filter(entry => isOfMove(entry, move)).map(entry => entry.sent_by ?? entry.created_by),
+    ),
+  }
+}
 
 /** What drawers have taken in all for edits of a bill, in cents by method. */
 export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map<string, number>> {
