@@ -192,7 +192,9 @@ export async function readTokens(
     goods.set(token.sale_id, sold)
     sold.returned.goBefore(token.id)
     const back = returnedCents(sold.inShort(token), sold)
-    const paidCents = cents > back + ROUNDED_CENTS ? partOf(paid, cents, 0, back) : paid
+    // What was paid for goods is read from their bill. Until that is here, a device may have made it up.
+    const isOfBill = token.sale_id && cents <= back + ROUNDED_CENTS
+    const paidCents = isOfBill ? paid : partOf(paid, cents, 0, back)
     spent.set(String(token.token_id), { token, paidCents })
   }
   return spent

@@ -71,13 +71,14 @@ function fitToBill(token: Fields, bill: SoldBill | undefined): Fields {
   const own = bill.inShort(token)
   const { askedCents: asked } = own
   // What is worth nothing needs no look at all that came back.
-  const isWorthIt = asked <= ROUNDED_CENTS || asked <= returnedCents(own, bill) + ROUNDED_CENTS
+  const worth = asked <= ROUNDED_CENTS ? asked : Math.min(asked, returnedCents(own, bill))
+  const isWorthIt = asked <= worth + ROUNDED_CENTS
   // The goods of a bill come back once, also where an edit has given them another name since.
   const isWithinBill = returned.givenCents + asked <= soldCents + ROUNDED_CENTS
   if (!isWorthIt || !isWithinBill) return waiting
   returned.add(own)
   const { amount, exchange_value, paid_amount } = token
-  return { ...paidFor(bill, { asked, told: readCents(paid_amount ?? amount ?? exchange_value) }) }
+  return { ...paidFor(bill, { asked: worth, told: readCents(paid_amount ?? amount ?? exchange_value) }) }
 }
 
 /** How goods were paid, and who owes what was on credit, is no device's word either. */
@@ -93,7 +94,9 @@ function paidFor(
   const goods = sumOf(items, line => Math.max(0, lineValueCents(line)))
   const paid =
     readCents(sale.total_amount) - unpaidCents + sumOf([...handedIn.values()], ({ paidCents }) => paidCents)
-  const most = Math.max(0, Math.min(paid, asked * Math.max(1, paid / (goods || 1))))
+  // What costs next to nothing is not counted: it could come back again and again, each time with all the tax.
+  const rate = asked > ROUNDED_CENTS ? Math.max(1, paid / (goods || 1)) : 1
+  const most = Math.max(0, Math.min(paid, asked * rate))
   const paidCents = told > most + ROUNDED_CENTS ? Math.round(most) : told
   return originOfGoods(sale, originOfBill(sale, lines, new Map(origins)), paidCents)
 }

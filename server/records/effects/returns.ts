@@ -161,13 +161,11 @@ export async function readGoods(records: Queries, business_id: number, saleId: u
   const latest = { business_id, id: Number.MAX_SAFE_INTEGER }
   const lines = await linesOfSale(records, business_id, saleId)
   const counter = returnCounter(order(lines))
-  const inShort = (token: Fields): Return => ({
-    id: token.id,
-    back: counter.sumUp(productsOf(token)),
-    askedCents: askedCentsOf(token),
-    givenCents:
-      token.status === 'cancelled' ? 0 : readCents(token.amount ?? token.exchange_value) - ROUNDED_CENTS,
-  })
+  const inShort = (token: Fields): Return => {
+    const askedCents = askedCentsOf(token)
+    const givenCents = token.status === 'cancelled' ? 0 : askedCents - ROUNDED_CENTS
+    return { id: token.id, back: counter.sumUp(productsOf(token)), askedCents, givenCents }
+  }
   const refunds = (await refundsUpTo(records, latest, saleId)).map(
     (one): Return => ({
       ...{ id: one.id, back: counter.sumUp([one]), isRefund: true },

@@ -367,3 +367,35 @@ test('what a bill pays out beyond the worth of its tokens is a refund, which rep
   const marks = (await stored('sales')).map(({ is_refund }) => Boolean(is_refund))
   expect(marks).toEqual([false, false, ...Array(4).fill(true)])
 })
+
+test('no token pays out more than was paid for its goods, whatever it says of itself', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const product = await addProduct()
+  const { bill, line } = shopping(product)
+  const spend = (token: Sent, amount: number, sale_number: string) => {
+    const back = { is_exchange_return: true, item_code: 'EXCH-RETURN', exchange_token_id: token.local_id }
+    const items = [{ ...back, quantity: -1, line_total: -amount }]
+    return [token, bill({ sale_number, is_exchange: true, total_amount: -amount, items, payments: [] })]
+  }
+  const cheap = lineOf(product, 1, 1)
+  const [bought, renamed, dearer] = [bill(), bill(), bill({ items: [cheap], total_amount: 9000 })]
+  const small = { amount: 1, paid_amount: 300 }
+  const nothing = {
+    ...{ local_sale_id: null, products: [], amount: 0, exchange_value: 0 },
+    paid_amount: 9000,
+  }
+  const lamp = { ...lineOf(product, 2, 300), product_id: null, product_name: 'Lamp', item_code: 'QUICK' }
+  await push([bought, renamed, dearer])
+  for (const changes of [
+    spend(tokenFor(bought, line, small), 300, 'goods'),
+    spend(tokenFor(bought, line, small), 300, 'the same goods'),
+    spend(tokenFor(bought, line, nothing), 9000, 'no goods'),
+    spend(tokenFor(dearer, cheap, { paid_amount: 9000 }), 9000, 'cheap goods'),
+    spend(tokenFor(renamed, line, small), 300, 'goods of a bill'),
+    [edit(renamed, { items: [lamp], total_amount: 300 })],
+    spend(tokenFor(renamed, lamp, small), 300, 'goods renamed since'),
+  ])
+    expect((await push(changes)).errors).toEqual([])
+  const refunds = (await stored('sales')).filter(one => one.is_refund).map(one => one.sale_number)
+  expect(refunds).toEqual(['the same goods', 'no goods', 'cheap goods', 'goods renamed since'])
+})
