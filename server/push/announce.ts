@@ -3,22 +3,31 @@ import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt } from '../../common/sale/classification'
 import { shopMoney } from '../../common/shop/messages'
 import type { PlacedOrder } from '../../common/shop/orders'
-import { firstText } from '../../common/text/cleanText'
+import { firstText, plainText } from '../../common/text/cleanText'
 import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { findPersonName } from '../records/effects/firstSum'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { LONGEST_BODY, listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
-import { type Happening, isToldLate, mayBeNews, noticesOf } from './notices'
+import { cashierOf, type Happening, isToldLate, mayBeNews, noticesOf } from './notices'
 
 const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
 
-/** Called after the commit with what was really written, so never for a change that came again. No till waits for it. */
-export function announce(ground: Ground, businessId: number, happenings: Happening[]): void {
+/**
+ * Called after the commit with what was really written by somebody's session, so never for a change that came again. No
+ * till waits for it.
+ */
+export function announce(
+  ground: Ground,
+  businessId: number,
+  senderId: number,
+  happenings: Happening[],
+): void {
   const news = happenings.filter(one => mayBeNews(one) && (!isLate(one) || isToldLate(one)))
   if (news.length > 0)
-    tellOwners(ground, businessId, news).catch(error => console.error('notifications', error))
+    tellOwners(ground, businessId, senderId, news).catch(error => console.error('notifications', error))
 }
 
 /** Somebody has to confirm it, so whoever gets notifications hears of it. */
@@ -37,13 +46,20 @@ export function announceOrder(
     .catch(error => console.error('notifications', error))
 }
 
-async function tellOwners(ground: Ground, businessId: number, news: Happening[]): Promise<void> {
+async function tellOwners(
+  ground: Ground,
+  businessId: number,
+  senderId: number,
+  news: Happening[],
+): Promise<void> {
   const { database } = ground
   const recipients = await listRecipients(database, businessId)
   if (recipients.length === 0) return
   const [business] = await listRecords(database, 'businesses', businessId)
   const branches = await listRecords(database, 'branches', businessId)
   const timeZone = getBusinessTimeZone(business?.timezone || null)
+  const sender = firstText(await findPersonName(database, senderId), 'somebody')
+  const accounts = await readAccounts(database, businessId)
   const notices: Notice[] = []
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
@@ -53,11 +69,38 @@ async function tellOwners(ground: Ground, businessId: number, news: Happening[])
     const linkedName = isRefundReceipt(record)
       ? firstText(takeRefundOf(record, refunds)?.refund_number)
       : await readLinkedName(database, record)
-    const told = noticesOf(happening, { timeZone, linkedName }, branch?.branch_name ?? '')
+    const isInOtherName = namesOther(record, senderId, accounts)
+    const surroundings = { timeZone, linkedName, sender, isInOtherName }
+    const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
     if (isLate(happening)) for (const notice of told) gather(late, notice)
     else notices.push(...told)
   }
   await tellRecipients(ground, recipients, [...notices, ...late])
+}
+
+interface Account {
+  id: number
+  name: string
+}
+
+/** Those of a business, by each name that tills may print of them. */
+const readAccounts = (queries: Queries, businessId: number) =>
+  queries.query<Account>(
+    `select people.id, lower(trim(name)) as name
+       from people, unnest(array[full_name, username]) as name
+      where people.id in (select (data->>'user_id')::bigint from business_users where business_id = $1)
+      union
+     select (data->>'linked_user_id')::bigint, lower(trim(coalesce(data->>'full_name', data->>'name')))
+       from employees where business_id = $1 and data->>'linked_user_id' ~ '^[1-9][0-9]{0,15}$'`,
+    [businessId],
+  )
+
+/** Staff with a PIN work under the account of somebody else, and need have none of their own. */
+function namesOther(record: ShopRecord, senderId: number, accounts: Account[]): boolean {
+  const name = plainText(cashierOf(record))
+  if (accounts.some(one => one.id === senderId && one.name === name)) return false
+  const ids = [record.cashier_id, record.created_by].map(Number)
+  return accounts.some(({ id, ...one }) => id !== senderId && (one.name === name || ids.includes(id)))
 }
 
 /** Of the refunds that came with them, each speaks for the one receipt of its sum. */

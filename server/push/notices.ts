@@ -32,6 +32,10 @@ export interface Surroundings {
   timeZone: string
   /** The name of the supplier, employee or customer that it links to, or the number of its bill or refund. */
   linkedName: string
+  /** Whose session sent it. */
+  sender: string
+  /** Whether it names somebody else who has an account. */
+  isInOtherName: boolean
 }
 
 type Part = string | false | null | undefined
@@ -41,7 +45,12 @@ const text = (value: unknown) => firstText(value)
 const money = (amount: unknown) => readNumber(amount) !== null && formatRupeesCompact(amount)
 const named = (name: string, value: Part) => value && `${name} ${value}`
 const items = (list: unknown) => Array.isArray(list) && counted(list.length, 'item')
-const cashier = (record: Fields) => named('by', firstText(record.cashier_name, record.employee_name))
+export const cashierOf = (record: Fields) => firstText(record.cashier_name, record.employee_name)
+/** A made-up name leaves room for the true one. */
+const LONGEST_NAME = 40
+/** The name is only what a device says. */
+const byWhom = (name: string, { sender, isInOtherName }: Surroundings) =>
+  named('by', name && isInOtherName ? `${name.slice(0, LONGEST_NAME)}, sent by ${sender}` : name)
 const clock = (time: unknown, timeZone: string) =>
   toEpochMs(time) > 0 &&
   new Date(toEpochMs(time)).toLocaleTimeString('en-US', { timeZone, timeStyle: 'short' })
@@ -73,9 +82,9 @@ const wordsOfReplaced = (cents: number) =>
   cents !== 0 &&
   `${formatRupeesCompact(toRupees(Math.abs(cents)))} cash ${cents < 0 ? 'given back' : 'taken'} at another till`
 
-function ofSale({ record: sale, before, sent }: Happening, refund: string): Told[] {
+function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroundings): Told[] {
   const bill = named('Bill', text(sale.sale_number))
-  const by = named('by', text(sale.cashier_name))
+  const by = byWhom(text(sale.cashier_name), surroundings)
   if (before) {
     const isEdited = lastEditOf(sale) !== lastEditOf(before)
     // Not always who sold it.
@@ -91,7 +100,7 @@ function ofSale({ record: sale, before, sent }: Happening, refund: string): Told
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   // The refund itself is told of, if there is one.
-  if (isRefundReceipt(sale) && !refund) {
+  if (isRefundReceipt(sale) && !surroundings.linkedName) {
     const of = named('of bill', text(sale.refund_original_sale_number))
     return [['refunds', 'Refund', 'reports', [bill, money(sale.total_amount), of, by]]]
   }
@@ -107,11 +116,12 @@ function ofSale({ record: sale, before, sent }: Happening, refund: string): Told
   return told
 }
 
-function ofRegister({ record, before }: Happening): Told[] {
+function ofRegister({ record, before }: Happening, surroundings: Surroundings): Told[] {
   const register = text(record.register_number)
+  const by = byWhom(cashierOf(record), surroundings)
   const told: Told[] = []
   if (!before) {
-    const parts = [register, named('opening cash', money(record.opening_balance)), cashier(record)]
+    const parts = [register, named('opening cash', money(record.opening_balance)), by]
     told.push(['cash_register_opened', 'Cash register opened', 'cashRegistry', parts])
   }
   if (record.status === 'closed' && before?.status !== 'closed') {
@@ -119,7 +129,7 @@ function ofRegister({ record, before }: Happening): Told[] {
     const count = isUncounted(record)
       ? ['cash not counted']
       : [named('cash', money(record.closing_cash)), named('difference', money(record.difference))]
-    const parts = [register, named('sales', money(record.total_sales_amount)), ...count, cashier(record)]
+    const parts = [register, named('sales', money(record.total_sales_amount)), ...count, by]
     told.push(['cash_register_closed', 'Cash register closed', 'cashRegistry', parts])
   }
   return told
@@ -129,7 +139,12 @@ function ofChangedSum(
   [category, title, page, name]: [NotificationCategory, string, string, string],
   before: ShopRecord,
   changed: ShopRecord,
+  sender: string,
 ): Told[] {
+  if (changed.deleted_at) {
+    const parts = [name, money(before.amount), methodsOf(before.payment_method), named('by', sender)]
+    return [[category, `${title} deleted`, page, parts]]
+  }
   const sourceOf = (one: ShopRecord) => [methodsOf(one.payment_method), extractRegisterNumber(one)]
   const isPaidAlike = isDeepStrictEqual(sourceOf(before), sourceOf(changed))
   if (readNumber(changed.amount) === readNumber(before.amount) && isPaidAlike) return []
@@ -138,7 +153,7 @@ function ofChangedSum(
   )
   const by = named('by', text(Object(changed.first_sum).changed_by_name))
   const parts = [name, `now ${sums[0]}`, `was ${sums[1]}`, by]
-  return [[category, title, page, parts]]
+  return [[category, `${title} changed`, page, parts]]
 }
 
 function ofTimecard({ record, before }: Happening, name: string, timeZone: string): Told[] {
@@ -157,9 +172,13 @@ function ofTimecard({ record, before }: Happening, name: string, timeZone: strin
   return [['employee_clock', 'Clocked out', 'employees', parts]]
 }
 
+/** With tax, more goes back in money than its goods had cost. */
+const worthOfToken = ({ amount, exchange_value, paid_amount }: Fields) =>
+  toRupees(Math.max(...[amount, exchange_value, paid_amount].map(readCents)))
+
 // biome-ignore format: one to a line, as a table
 const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
-  exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(one.amount), items(one.products), named('from bill', text(one.original_bill_number))]],
+  exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(worthOfToken(one)), items(one.products), named('from bill', text(one.original_bill_number))]],
   refunds: (one, bill) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), methodsOf(one.payment_method)]],
   held_bills: one => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes)]],
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
@@ -173,9 +192,8 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
   customer_payments: (one, name) => ['credit_payments', 'Payment received', 'customers', [firstText(one.customer_name, name), money(one.amount), methodsOf(one.payment_method)]],
 }
 
-const CHANGES_TOO: readonly Kind[] = [
-  ...(['sales', 'cash_registers', 'timecards', 'expenses', 'customer_payments', 'supplier_bills'] as const),
-]
+const SUMS: readonly Kind[] = ['expenses', 'customer_payments', 'supplier_bills']
+const CHANGES_TOO: readonly Kind[] = ['sales', 'cash_registers', 'timecards', ...SUMS]
 
 /** A customer pays at the till, or into an account of the ledger. */
 const kindOf = ({ kind, record }: { kind: Kind; record: object }) =>
@@ -183,8 +201,8 @@ const kindOf = ({ kind, record }: { kind: Kind; record: object }) =>
 
 /** Whether it may be worth a message, before anything is looked up for it. */
 export const mayBeNews = (happening: Happening) =>
-  !happening.record.deleted_at &&
-  (CHANGES_TOO.includes(kindOf(happening)) || (!happening.before && kindOf(happening) in OF_NEW))
+  (happening.record.deleted_at ? SUMS : CHANGES_TOO).includes(kindOf(happening)) ||
+  (!happening.before && kindOf(happening) in OF_NEW)
 
 const MONEY_OUT: readonly Kind[] = ['refunds', 'exchange_tokens', 'expenses', 'customer_payments']
 
@@ -193,25 +211,26 @@ export const isToldLate = (happening: Happening) =>
   MONEY_OUT.includes(kindOf(happening)) ||
   (happening.kind === 'sales' && (!!happening.before || isRefundReceipt(happening.record)))
 
-function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Told[] {
+function tell(happening: Happening, surroundings: Surroundings): Told[] {
+  const { timeZone, linkedName, sender } = surroundings
   const { record, before, at } = happening
   const kind = kindOf(happening)
   const name = firstText(record.employee_name, linkedName)
-  if (kind === 'sales') return ofSale(happening, linkedName)
-  if (kind === 'cash_registers') return ofRegister(happening)
+  if (kind === 'sales') return ofSale(happening, surroundings)
+  if (kind === 'cash_registers') return ofRegister(happening, surroundings)
   if (kind === 'timecards') return ofTimecard(happening, name, timeZone)
   if (kind === 'expenses' && before)
-    return ofChangedSum(['expenses', 'Expense changed', 'expenses', text(record.category)], before, record)
+    return ofChangedSum(['expenses', 'Expense', 'expenses', text(record.category)], before, record, sender)
   if (kind === 'supplier_bills' && before) {
     const [was, now] = [before, record].map(one => ({ ...one, amount: one.bill_amount }))
     const number = text(record.bill_number)
     return was && now
-      ? ofChangedSum(['supplier_bills', 'Supplier bill changed', 'bills', number], was, now)
+      ? ofChangedSum(['supplier_bills', 'Supplier bill', 'bills', number], was, now, sender)
       : []
   }
   if (kind === 'customer_payments' && before) {
     const buyer = firstText(record.customer_name, name)
-    return ofChangedSum(['credit_payments', 'Payment changed', 'customers', buyer], before, record)
+    return ofChangedSum(['credit_payments', 'Payment', 'customers', buyer], before, record, sender)
   }
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
   const told = OF_NEW[kind]?.({ ...record, paid_on }, name)

@@ -326,6 +326,8 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     }),
     transfer,
     { ...transfer, action: 'update', data: { amount: 500 } },
+    { ...transfer, action: 'delete', data: {} },
+    { entity: 'expense', action: 'delete', local_id: 'tea', data: {} },
   ])
   await expect
     .poll(
@@ -349,6 +351,51 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       'credit_payments: Asha · Rs. 20 · bank transfer',
       'credit_payments: Asha · Rs. 30 · bank transfer',
       expect.stringMatching(/^credit_payments: Asha · now Rs. 500 · was Rs. 30 · by shop-owner/),
+      expect.stringMatching(/^credit_payments: Asha · Rs. 500 · bank transfer · by shop-owner/),
+      expect.stringMatching(/^expenses: Tea · Rs. 800 · cash · by shop-owner/),
+    ])
+})
+
+test('what is sent in the name of a colleague says who has sent it, and a token tells all that it may pay', async () => {
+  const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const colleague = await hire(server, businessId, branchId, 'cashier')
+  const { person: mate } = colleague
+  const soap = await addProduct()
+  const refund = (sale_number: string, data: Record<string, unknown>) =>
+    sale(soap, 1, {
+      ...{ sale_number, total_amount: -10, refund_original_sale_number: '7', items: [], ...data },
+    })
+  const drawer = create('cash_register', { register_number: 'REG-1', status: 'open', opening_balance: 10 })
+  Object.assign(drawer.data ?? {}, { cashier_id: mate.id, employee_name: 'Kamala' })
+  const kamala = create('employee', { full_name: 'Kamala', linked_user_id: mate.id })
+  await push([kamala, create('employee', { full_name: 'Nimal' })])
+  await push([drawer], { by: colleague })
+  await push(
+    [
+      refund('1', { cashier_name: by.person.username }),
+      refund('2', { cashier_name: 'Nimal' }),
+      refund('3', { cashier_name: 'kamala ' }),
+      refund('4', { cashier_name: 'K'.repeat(200), created_by: mate.id }),
+      { ...drawer, action: 'update', data: { status: 'closed', closing_cash: 5 } },
+      create('exchange_token', { token_number: '5', products: [], amount: 0, paid_amount: 9000 }),
+    ],
+    { by },
+  )
+  const sender = `sent by ${by.person.username}`
+  await expect
+    .poll(
+      () => phone.messages.map(({ body }) => body).filter(body => !/^(Kamala|Nimal)/.test(String(body))),
+      PATIENCE,
+    )
+    .toEqual([
+      'REG-1 · opening cash Rs. 10 · by Kamala',
+      `Bill 1 · Rs. -10 · of bill 7 · by ${by.person.username}`,
+      'Bill 2 · Rs. -10 · of bill 7 · by Nimal',
+      `Bill 3 · Rs. -10 · of bill 7 · by kamala, ${sender}`,
+      `Bill 4 · Rs. -10 · of bill 7 · by ${'K'.repeat(40)}, ${sender}`,
+      expect.stringMatching(`cash Rs. 5 .* by Kamala, ${sender}$`),
+      'Token 5 · Rs. 9,000 · 0 items',
     ])
 })
 

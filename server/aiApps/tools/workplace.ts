@@ -58,7 +58,7 @@ export async function writeAt<Result>(
         updateRecord(work, { ...change, action: 'update', kind, serverId, fields }),
     })
   })
-  announce(at, place.business_id, happened)
+  announce(at, place.business_id, personId, happened)
   return result
 }
 

@@ -2,6 +2,7 @@ import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
+import type { Queries } from '../../database/database'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 
@@ -30,8 +31,8 @@ export async function keepFirstSum(
 const methodOf = ({ payment_method }: Fields) =>
   payment_method ? normalizePaymentMethod(payment_method) : ''
 
-export async function findPersonName(records: RecordWriter, personId: number): Promise<string | undefined> {
-  const [person] = await records.query<{ name: string }>(
+export async function findPersonName(queries: Queries, personId: number): Promise<string | undefined> {
+  const [person] = await queries.query<{ name: string }>(
     `select coalesce(nullif(full_name, ''), username) as name from people where id = $1`,
     [personId],
   )

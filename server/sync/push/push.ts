@@ -134,7 +134,7 @@ async function applyPortion(
         queries =>
           Promise.all([findWipedBranchIds(queries, businessId), readsOfCreates(queries, groups[0] ?? [])]),
       )
-      announce(ground, businessId, work.happened)
+      announce(ground, businessId, personId, work.happened)
       while (next) next = await writeRecords(database, businessId, records => link(records, next))
       return outcomes
     })
