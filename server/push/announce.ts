@@ -3,8 +3,10 @@ import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt } from '../../common/sale/classification'
 import { shopMoney } from '../../common/shop/messages'
 import type { PlacedOrder } from '../../common/shop/orders'
+import { isFullRole } from '../../common/staff/permissions'
 import { firstText, plainText } from '../../common/text/cleanText'
 import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
+import { findMemberById } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { findPersonName } from '../records/effects/firstSum'
@@ -60,6 +62,7 @@ async function tellOwners(
   const timeZone = getBusinessTimeZone(business?.timezone || null)
   const sender = firstText(await findPersonName(database, senderId), 'somebody')
   const accounts = await readAccounts(database, businessId)
+  const isOwner = isFullRole((await findMemberById(database, senderId, businessId))?.role)
   const notices: Notice[] = []
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
@@ -69,7 +72,7 @@ async function tellOwners(
     const linkedName = isRefundReceipt(record)
       ? firstText(takeRefundOf(record, refunds)?.refund_number)
       : await readLinkedName(database, record)
-    const isInOtherName = namesOther(record, senderId, accounts)
+    const isInOtherName = namesOther(record, senderId, accounts, isOwner)
     const surroundings = { timeZone, linkedName, sender, isInOtherName }
     const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
     if (isLate(happening)) for (const notice of told) gather(late, notice)
@@ -79,7 +82,8 @@ async function tellOwners(
 }
 
 interface Account {
-  id: number
+  /** Null for staff who have none, and work with a PIN under that of somebody else. */
+  id: number | null
   name: string
 }
 
@@ -90,17 +94,20 @@ const readAccounts = (queries: Queries, businessId: number) =>
        from people, unnest(array[full_name, username]) as name
       where people.id in (select (data->>'user_id')::bigint from business_users where business_id = $1)
       union
-     select (data->>'linked_user_id')::bigint, lower(trim(coalesce(data->>'full_name', data->>'name')))
-       from employees where business_id = $1 and data->>'linked_user_id' ~ '^[1-9][0-9]{0,15}$'`,
+     select case when data->>'linked_user_id' ~ '^[1-9][0-9]{0,15}$' then (data->>'linked_user_id')::bigint end,
+            lower(trim(coalesce(data->>'full_name', data->>'name')))
+       from employees where business_id = $1 and deleted_at is null`,
     [businessId],
   )
 
-/** Staff with a PIN work under the account of somebody else, and need have none of their own. */
-function namesOther(record: ShopRecord, senderId: number, accounts: Account[]): boolean {
+/** Or somebody whom nobody knows: only an owner may call his staff as he likes. */
+function namesOther(record: ShopRecord, senderId: number, accounts: Account[], isOwner: boolean): boolean {
   const name = plainText(cashierOf(record))
   if (accounts.some(one => one.id === senderId && one.name === name)) return false
   const ids = [record.cashier_id, record.created_by].map(Number)
-  return accounts.some(({ id, ...one }) => id !== senderId && (one.name === name || ids.includes(id)))
+  const isStaffs = accounts.some(one => one.id === null && one.name === name)
+  const isFree = isStaffs || (isOwner && accounts.every(one => one.name !== name))
+  return !isFree || accounts.some(({ id }) => id !== null && id !== senderId && ids.includes(id))
 }
 
 /** Of the refunds that came with them, each speaks for the one receipt of its sum. */

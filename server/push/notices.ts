@@ -209,7 +209,9 @@ const MONEY_OUT: readonly Kind[] = ['refunds', 'exchange_tokens', 'expenses', 'c
 /** Whatever may take money or a debt away is told however late it comes: its time is only what its device says. */
 export const isToldLate = (happening: Happening) =>
   MONEY_OUT.includes(kindOf(happening)) ||
-  (happening.kind === 'sales' && (!!happening.before || isRefundReceipt(happening.record)))
+  (!!happening.before && happening.kind === 'cash_registers') ||
+  (happening.kind === 'sales' &&
+    (!!happening.before || isRefundReceipt(happening.record) || creditCentsOf(happening.record) > 0))
 
 function tell(happening: Happening, surroundings: Surroundings): Told[] {
   const { timeZone, linkedName, sender } = surroundings

@@ -376,6 +376,11 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       refund('1', { cashier_name: by.person.username }),
       refund('2', { cashier_name: 'Nimal' }),
       refund('3', { cashier_name: 'kamala ' }),
+      refund('made up', { cashier_name: 'Nimal.' }),
+      sale(soap, 1, {
+        ...{ sale_number: 'old', payment_method: 'credit_sale', customer_name: 'Asha' },
+        created_at: daysFromNow(-2),
+      }),
       refund('4', { cashier_name: 'K'.repeat(200), created_by: mate.id }),
       { ...drawer, action: 'update', data: { status: 'closed', closing_cash: 5 } },
       create('exchange_token', { token_number: '5', products: [], amount: 0, paid_amount: 9000 }),
@@ -393,9 +398,11 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       `Bill 1 · Rs. -10 · of bill 7 · by ${by.person.username}`,
       'Bill 2 · Rs. -10 · of bill 7 · by Nimal',
       `Bill 3 · Rs. -10 · of bill 7 · by kamala, ${sender}`,
+      `Bill made up · Rs. -10 · of bill 7 · by Nimal., ${sender}`,
       `Bill 4 · Rs. -10 · of bill 7 · by ${'K'.repeat(40)}, ${sender}`,
       expect.stringMatching(`cash Rs. 5 .* by Kamala, ${sender}$`),
       'Token 5 · Rs. 9,000 · 0 items',
+      'Asha · Rs. 150 · Bill old',
     ])
 })
 

@@ -416,6 +416,19 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    "a deposit that is said to lie in a colleague's drawer",
+    'Rs. 85,000 · REG-2 · sent by cashier',
+    async ({ push, pushAsOwner, close, entry }) => {
+      const data = { register_number: 'REG-2', opened_at: inHours(-2), opening_balance: 1000 }
+      await pushAsOwner({ entity: 'cash_register', action: 'create', local_id: 'REG-2', data })
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
+      const held = { entity: 'held_bill', local_id: 'held' }
+      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
+      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+      await close('REG-2')
+    },
+  ],
+  [
     'the end of a part payment that another drawer has ended already',
     'Taken at another drawer, but in none',
     async ({ open, change, close, sell, entry }) => {

@@ -3,6 +3,7 @@ import { isFullRole } from '../../../common/staff/permissions'
 import { firstText } from '../../../common/text/cleanText'
 import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
+import { findPersonName } from '../../records/effects/firstSum'
 import { isOfOrder } from '../../records/effects/intoDrawers'
 import { findRecord } from '../../records/read'
 import type { Notice } from '../deliver'
@@ -107,12 +108,11 @@ async function noticesOf(
     const taken = isFullRole(member?.role) ? all.filter(one => !isOfOffice(one)) : all
     if (taken.length === 0) continue
     const branch = await findRecord(queries, 'branches', businessId, branchId)
-    const person = await findRecord(queries, 'users', businessId, personId)
     const cents = Math.min(
       mostCents,
       sumOf(taken, one => one.cents),
     )
-    const sender = firstText(person?.full_name, person?.username, 'somebody')
+    const sender = (await findPersonName(queries, personId)) ?? 'somebody'
     // A phone shows the first few.
     const names = taken
       .sort((one, other) => other.cents - one.cents)

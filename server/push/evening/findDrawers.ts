@@ -16,26 +16,26 @@ export async function findRecalledShort(queries: Queries, span: Span): Promise<S
   )
   const taken = rows.flatMap((row): Stray[] => {
     const drawer = toRecord<'cash_registers'>(row)
-    const changes = readStoredList<Fields>(drawer.count_changes)
-    const last = changes.findLast(({ right }) => right === 'recall')
-    return changes.flatMap(change => {
-      const { no, right, by, cash_count, before } = change
-      const { closing_cash, recall_cash_adjustment } = Object(before)
-      // What was mistyped may have been put right since.
-      const adjustment = change === last ? drawer.recall_cash_adjustment : change.adjustment
-      const missingCents = readCents(recall_cash_adjustment) - readCents(adjustment)
-      const cents = Math.max(readCents(closing_cash) - readCents(cash_count), missingCents)
-      if (right !== 'recall' || cents <= 0 || !isWithin(span, no)) return []
-      return [
-        {
-          ...drawer,
-          kind: 'cash_registers',
-          cents,
-          deleted_by: by,
-          trouble: 'with less than it should have held',
-        },
-      ]
-    })
+    // What was mistyped may have been put right since.
+    const stillCents = -readCents(drawer.recall_cash_adjustment)
+    return readStoredList<Fields>(drawer.count_changes).flatMap(
+      ({ no, right, by, cash_count, ...change }) => {
+        const { closing_cash, recall_cash_adjustment } = Object(change.before)
+        const thenCents = readCents(recall_cash_adjustment) - readCents(change.adjustment)
+        const missingCents = Math.min(thenCents, stillCents)
+        const cents = Math.max(readCents(closing_cash) - readCents(cash_count), missingCents)
+        if (right !== 'recall' || cents <= 0 || !isWithin(span, no)) return []
+        return [
+          {
+            ...drawer,
+            kind: 'cash_registers',
+            cents,
+            deleted_by: by,
+            trouble: 'with less than it should have held',
+          },
+        ]
+      },
+    )
   })
   return { title: 'Taken up again', done: 'recalled', taken }
 }

@@ -1,10 +1,13 @@
 import { readCents, sumOf } from '../../../common/money'
 import type { CashEntry, CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { type PartPayment, partEntryOf } from '../../../common/register/partPayments'
 import {
+  cashCentsOf,
   countedEntries,
   isCardEntry,
   movedMs,
+  PART_PAYMENT,
   readCashEntries,
   reasonOfEdit,
 } from '../../../common/register/registerCash'
@@ -210,11 +213,29 @@ async function findOthersIn(
     [...keysOf(drawer), closedNo],
   )
   const holders = [drawer.cashier_id, drawer.created_by].map(String)
-  const taken = rows.filter(row => !holders.includes(String(row.sent_by ?? row.created_by))).map(withCash)
+  const taken = [...rows.map(withCash), ...(await findDeposits(queries, drawer))].filter(
+    row => !holders.includes(String(row.sent_by ?? row.created_by)),
+  )
   const cents = sumOf(taken, one => one.cents)
   // A little that is missing may be her own wrong change, though a colleague has helped.
   if (cents <= SMALL * readCents(drawer.expected_balance) || missingCents < cents / 2) return []
   return [
     { title: 'Money in no count', drawer: String(drawer.register_number), taken, mostCents: missingCents },
   ]
+}
+
+/** What held bills say that it has taken, also where such a bill has ended there since. */
+async function findDeposits(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
+  const rows = await queries.query<{ part: PartPayment }>(
+    `select part
+       from held_bills, jsonb_path_query(data, '$.payments.partial_payments[*] ? (@.register_number == $number)',
+                                         jsonb_build_object('number', $3::text)) part
+      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
+    [drawer.business_id, drawer.branch_id, drawer.register_number],
+  )
+  return rows.map(({ part }) => ({
+    ...{ ...drawer, kind: 'cash_registers', sent_by: part.sent_by },
+    cents: cashCentsOf([partEntryOf(part)].filter(({ method }) => method === 'cash')),
+    trouble: `"${PART_PAYMENT}"`,
+  }))
 }

@@ -31,9 +31,19 @@ export async function keepFirstSum(
 const methodOf = ({ payment_method }: Fields) =>
   payment_method ? normalizePaymentMethod(payment_method) : ''
 
+const nameOf = (person: string) => `coalesce(nullif(${person}.full_name, ''), ${person}.username)`
+const lettersOf = (person: string) => `regexp_replace(lower(${nameOf(person)}), '[^[:alnum:]]', '', 'g')`
+
+/** Somebody may call himself as a colleague does. */
 export async function findPersonName(queries: Queries, personId: number): Promise<string | undefined> {
   const [person] = await queries.query<{ name: string }>(
-    `select coalesce(nullif(full_name, ''), username) as name from people where id = $1`,
+    `select ${nameOf('person')} || case when full_name <> '' and exists (
+              select from business_users own
+                join business_users other using (business_id)
+                join people colleague on colleague.id = (other.data->>'user_id')::bigint
+               where (own.data->>'user_id')::bigint = $1 and colleague.id <> $1
+                 and ${lettersOf('colleague')} = ${lettersOf('person')}) then ' (' || username || ')' else '' end as name
+       from people person where id = $1`,
     [personId],
   )
   return person?.name

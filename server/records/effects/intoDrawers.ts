@@ -258,10 +258,14 @@ export async function countedElsewhere(
   /** `isPaidIn`: whatever has gone out again. */
   { isCounted = false, isPaidIn = false } = {},
 ): Promise<number> {
-  // An open one may be closed without that money.
-  const others = (await drawersWith(queries, drawer, move)).filter(
-    one => one.id !== drawer.id && (isClosed(one) || !isCounted),
-  )
+  const others = (await drawersWith(queries, drawer, move))
+    .filter(one => one.id !== drawer.id)
+    // An open one may be closed without that money, unless it was counted when it was taken up again.
+    .map(one =>
+      isCounted && !isClosed(one)
+        ? { ...one, ...movedUntil(one, getApiDateTimeMs(one.whole.recalled_at)) }
+        : one,
+    )
   return sumOf(others, one => heldIn(isPaidIn ? { ...one, cash_outs: [] } : one))
 }
 
