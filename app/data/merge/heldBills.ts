@@ -22,7 +22,10 @@ function paymentsOf(bill: Row): Row {
   return isRecord(payments) ? payments : {}
 }
 
-/** A bill as the till reads it: the server keeps its lines and its discount under other names. */
+/**
+ * A bill as the till reads it: the server keeps its lines and its discount under other names. What the row doesn't say
+ * stays out, as it may be a part of a bill that is stored.
+ */
 export function normaliseHeldBillRow(bill: Row): Row {
   const cart = bill.cart ?? bill.cart_data
   const payments = paymentsOf(bill)
@@ -30,13 +33,12 @@ export function normaliseHeldBillRow(bill: Row): Row {
   const given = {
     cart,
     items: cart,
-    payments,
-    discount_amount: payments.discount_amount ?? besides.discount_amount ?? 0,
-    tax_amount: payments.tax_amount ?? besides.tax_amount ?? 0,
-    customer: payments.customer ?? besides.customer ?? null,
+    payments: bill.payments ?? bill.payments_data,
+    discount_amount: payments.discount_amount ?? besides.discount_amount,
+    tax_amount: payments.tax_amount ?? besides.tax_amount,
+    customer: payments.customer ?? besides.customer,
     local_id: payments.local_id,
     client_created_at: payments.client_created_at,
-    status: 'held',
   }
   const missing = Object.entries(given).filter(
     ([field, value]) => isEmpty(bill[field]) && value !== undefined,

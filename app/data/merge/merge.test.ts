@@ -6,6 +6,13 @@ import { indexWaiting } from './waiting'
 
 const then = '2026-03-01T09:30:00.000Z'
 const closedHere = { status: 'closed', closed_at: then, _local_updated: true }
+const heldBill = {
+  status: 'held',
+  items: [1],
+  payments: { partial_payments: [{ method: 'cash', amount: 200 }] },
+  discount_amount: 20,
+  customer: { name: 'Nimali' },
+}
 
 test.each([
   {
@@ -30,6 +37,20 @@ test.each([
     kept: { status: 'retrieved', deleted_at: then, items: [1] },
   },
   {
+    name: 'a held bill keeps its deposit, discount and customer when it gets its number',
+    table: 'held_bills',
+    stored: heldBill,
+    incoming: { local_id: 'b' },
+    kept: heldBill,
+  },
+  {
+    name: 'so does one whose end another till tells',
+    table: 'held_bills',
+    stored: heldBill,
+    incoming: { status: 'deleted', deleted_at: then },
+    kept: { ...heldBill, status: 'deleted', deleted_at: then },
+  },
+  {
     name: 'a register closed here does not reopen',
     table: 'cash_registers',
     stored: closedHere,
@@ -42,6 +63,13 @@ test.each([
     stored: closedHere,
     incoming: { status: 'open', closed_at: null, recalled_at: then },
     kept: { status: 'open', closed_at: null },
+  },
+  {
+    name: 'a closed register does not reopen when the answer to its opening comes late',
+    table: 'cash_registers',
+    stored: { status: 'closed', closed_at: then, close_postings: { 'income:card': 50 } },
+    incoming: { local_id: 'r' },
+    kept: { status: 'closed', closed_at: then, close_postings: { 'income:card': 50 } },
   },
   {
     name: 'a close that the server has lost has booked nothing',

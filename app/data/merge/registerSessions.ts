@@ -22,7 +22,10 @@ function preferLocallyClosedRegister(stored: Row | null, incoming: Row): Row {
 export function mergeRegisterSession(stored: Row | null, incoming: Row, waiting: Waiting): Row {
   const number = firstRegisterNumber(stored, incoming)
   const named: Row = number ? { ...incoming, register_number: number } : incoming
-  const kept = overlay(stored, preferLocallyClosedRegister(stored, withClosingTime(named)), waiting)
+  // The answer to its opening says neither, and may come after the close.
+  const isPart = stored && incoming.status === undefined && incoming.closed_at === undefined
+  const told = isPart ? named : withClosingTime(named)
+  const kept = overlay(stored, preferLocallyClosedRegister(stored, told), waiting)
   // A server that was put back to a backup has lost the close with all that it had booked: the next one books it anew.
   const isCloseLost = Boolean(stored?.closed_at) && !kept.closed_at && !incoming.close_postings
   return { ...kept, ...(isCloseLost && { close_postings: null }), ...mergedEntries(stored, incoming) }
