@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { fill, row } from '../../storage/commits/testing'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { openShop } from '../sales/testing'
 import { getHeldBills, toHeldBill } from './heldBills'
 
@@ -46,4 +47,18 @@ test('the held bills of years are read once, and then only those that change', a
   expect((await getHeldBills()).map(bill => bill.id).sort()).toEqual([3, 4])
   const keys = reads.flatMap(read => read.mock.calls.map(([key]) => key))
   expect(keys.filter(key => String(key).startsWith('held_bills'))).toEqual(['held_bills:4'])
+})
+
+test('a held bill is listed while it gets its number', async () => {
+  await openShop()
+  await getHeldBills()
+  const bill = row('held_bills', 5, { cart: lines })
+  const unsent = { ...bill, pk: 'held_bill:local:b', id: null, server_id: null }
+  await fill({ tables: [unsent] })
+  const numbering = writeTogether(['tables'], tx => {
+    tx.delete('tables', unsent.pk)
+    tx.put('tables', bill)
+  })
+  expect(await getHeldBills()).toHaveLength(1)
+  await numbering
 })

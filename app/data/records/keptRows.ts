@@ -45,9 +45,9 @@ export function keepRows<Value>(
     }
   }
 
-  async function refresh(): Promise<Value[]> {
+  async function readStale(): Promise<void> {
     const keys = stale
-    if (keys !== 'all' && keys.size === 0) return values
+    if (keys !== 'all' && keys.size === 0) return
     stale = new Set()
     try {
       if (keys === 'all') kept.clear()
@@ -58,6 +58,12 @@ export function keepRows<Value>(
       throw error
     }
     values = [...kept.values()]
+  }
+
+  async function refresh(): Promise<Value[]> {
+    await readStale()
+    // A record that got its number right before was not under the key that was read.
+    if (stale !== 'all') await readStale()
     return values
   }
 
