@@ -203,10 +203,18 @@ export interface BillWorth {
   paidCents: number
   /**
    * By which methods `paidCents` was paid and goes back: on this bill, or on one whose goods were handed in on it. What stands under a
-   * credit sale was only promised.
+   * credit sale was only promised, and so is what comes with the goods.
    */
   paidBy: Shares
 }
+
+/** What is paid so for an online order comes with its goods, or when they are fetched. */
+export const isPaidWithGoods = (method: string) =>
+  method === ONLINE_ORDER || /^((cash|card|pay) (on|at) |pay in store$)/.test(method)
+
+/** Whether a bill only names this money, and nobody has it yet. */
+export const isStillToCome = (sale: StoredSale | null, method: unknown) =>
+  Boolean(sale?.is_undelivered) && isPaidWithGoods(String(method))
 
 /** Nobody can pay back by "online order", and what a courier took in cash goes back in cash: both out of the drawer. */
 export const paidBackBy = (method: string) =>
@@ -259,7 +267,7 @@ export function billWorth(
   const sums: Record<string, number> = {}
   for (const shares of [sharesOf(payment_method, total), ...returns.map(sharesFor)])
     for (const [name, cents] of Object.entries(shares)) {
-      const method = paidBackBy(name)
+      const method = isStillToCome(sale, name) ? name : paidBackBy(name)
       sums[method] = (sums[method] ?? 0) + cents
     }
   const paidCents = Math.max(

@@ -8,6 +8,8 @@ import { getCustomerDue } from '../../data/customers/balances'
 import { closeHeldBill, getHeldBillHistory, getHeldBills } from '../../data/heldBills/heldBills'
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
+import { openRegister } from '../../data/registers/openRegister'
+import { getSessionSummary } from '../../data/registers/summary'
 import { generateExchangeToken } from '../../data/returns/generateExchangeToken'
 import { processRefund } from '../../data/returns/processRefund'
 import { readReturnableBill } from '../../data/returns/returnableBill'
@@ -27,7 +29,7 @@ import { removeFromCart, updateCartQuantity } from '../cart/operations'
 import { handleKeyboardClear, handleKeyboardInput } from '../cart/typing'
 import { confirmHoldBill, retrieveHeldBill } from '../held/holding'
 import { payBill } from '../payment/payBill'
-import { salePorts } from '../payment/salePorts'
+import { type SalePorts, salePorts } from '../payment/salePorts'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
 import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
@@ -63,10 +65,10 @@ const stock = async () => (await contents()).products[0]?.stock
 const offerOf = (till: Till) =>
   till.getState().layers.flatMap(layer => (layer.name === 'saleComplete' ? [layer.data] : []))[0]
 
-async function pay(till: Till, code = 'cash', typed?: string) {
+async function pay(till: Till, code = 'cash', typed?: string, given: SalePorts = ports) {
   const { billId, editingSale } = billOf(till)
   const method = FALLBACK_METHODS.find(({ method_code }) => method_code === code)
-  if (method) await payBill(till, { method, typed, withReceipt: false }, ports)
+  if (method) await payBill(till, { method, typed, withReceipt: false }, given)
   await expect.poll(listPendingSales, { timeout: 10_000 }).toEqual([])
   return (await getLocalSaleById(editingSale?.local_id ?? billId)) ?? { items: [] }
 }
@@ -236,6 +238,32 @@ test.each([
     const paying = pay(till, 'cash', '500')
     await page.getByRole('button', { name: answer }).click()
     expect(await paying).toMatchObject({ total_amount: 300, payment_method, change_amount })
+  },
+)
+
+test.each([
+  { by: 'cash on delivery', is_undelivered: true, quantity: 2, before: 0 },
+  { by: 'cash on delivery', is_undelivered: true, quantity: 4, before: 0 },
+  { by: 'cash on delivery', is_undelivered: false, quantity: 2, before: 300, back: 'Cash' },
+  { by: 'bank transfer', is_undelivered: true, quantity: 2, before: 300, back: 'Bank transfer' },
+])(
+  'of an order by $by, undelivered: $is_undelivered, only money that has come goes back: $quantity pieces',
+  async ({ by, is_undelivered, quantity, before, back }) => {
+    const register = await openRegister({ openingCash: 1000 })
+    const till = tillWith(soaps(3))
+    const sale = await pay(till)
+    const stored = (await contents()).tables.find(({ table }) => table === 'sales')
+    const ofOrder = { cash_register_id: null, register_number: null, payment_method: by, is_undelivered }
+    await bulkUpsert('tables', [{ ...stored, ...ofOrder }])
+    await handleRecallToCart(till, sale)
+    updateCartQuantity(till, billOf(till).lines[0]?.cart_item_id ?? '', quantity)
+    const paying = pay(till, 'cash', undefined, { ...ports, readRegister: async () => register })
+    await page.getByRole('button', { name: 'No, as booked' }).click()
+    expect(await paying).toMatchObject({ total_amount: quantity * 100, payment_method: by })
+    const toHandBack = back && `Give back to the customer: Rs. 100 by ${back}`
+    expect(offerOf(till)).toMatchObject({ earlierCents: before * 100, paidCents: 0 })
+    expect(offerOf(till)?.toHandBack).toBe(toHandBack)
+    expect((await getSessionSummary())?.expectedBalance).toBe(back === 'Cash' ? 900 : 1000)
   },
 )
 

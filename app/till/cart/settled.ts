@@ -3,6 +3,7 @@ import { newLocalId } from '../../../common/records/ids'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment, StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import { isStillToCome } from '../../../common/sale/returnValue'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Bill } from './bill'
 import type { CartLine } from './line'
@@ -30,12 +31,16 @@ export function spentVouchersOf(sale: StoredSale): SalePayment[] {
 
 /**
  * The money with which a saved sale was paid goes on paying it, so that only the difference changes hands. A debt is no
- * money.
+ * money, and what is still to come has paid nothing so far.
  */
-export function earlierPaymentsOf({ payment_method, total_amount }: StoredSale): SalePayment[] {
-  return Object.entries(splitPaymentAmount(payment_method, total_amount))
+export function earlierPaymentsOf(sale: StoredSale): SalePayment[] {
+  return Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
     .filter(([method]) => method !== GIFT_VOUCHER && !isCreditMethod(method))
-    .map(([method, amount]) => ({ method, amount, is_earlier: true }))
+    .map(([method, amount]) => ({
+      method,
+      amount: isStillToCome(sale, method) ? 0 : amount,
+      is_earlier: true,
+    }))
 }
 
 /** Why the sale that is being edited cannot become this bill; null when it can. */

@@ -4,6 +4,7 @@ import { Refusal } from '../../../common/refusal'
 import { settle } from '../../../common/sale/newSale'
 import { tenderedCents } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
+import { isStillToCome } from '../../../common/sale/returnValue'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { getSaleReceiptMethod } from '../../data/posPageSettings'
 import type { CommittedSale } from '../../data/sales/pending/commitPendingSale'
@@ -200,7 +201,9 @@ function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
     discountCents: lineDiscountsCents + bill.discountCents,
     totalCents,
     paidCents: tenderedCents(payments.filter((payment, place) => !isEarlier(payment, place))),
-    earlierCents: sumOf(payments.filter(isEarlier), ({ amount }) => readCents(amount)),
+    earlierCents: sumOf(payments.filter(isEarlier), ({ method, amount }) =>
+      isStillToCome(bill.editingSale, method) ? 0 : readCents(amount),
+    ),
     changeCents: readCents(settle({ payments }, totalCents).change_amount),
     creditCents: creditCentsOf({ payments }),
   }

@@ -1,8 +1,10 @@
 import { isCreditMethod } from '../../../common/customers/credit'
+import { readCents, toRupees } from '../../../common/money'
 import { wasSoldAtRegister } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
+import { isStillToCome } from '../../../common/sale/returnValue'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { changesSavedSale } from '../bills/recallBill'
@@ -30,7 +32,7 @@ export async function confirmMethod(
   { method_code, method_name }: Pick<PaymentMethod, 'method_code' | 'method_name'>,
 ): Promise<boolean> {
   const { bill, paymentMethods } = till.getState()
-  const { totalCents, remainingCents } = computeBillTotals(bill)
+  const { totalCents, paidCents, remainingCents } = computeBillTotals(bill)
   const earlier = bill.partialPayments.filter(({ is_earlier }) => is_earlier)
   if (earlier.length === 0 || totalCents < 0) return true
   const keyOf = ({ method }: SalePayment) =>
@@ -57,8 +59,13 @@ export async function confirmMethod(
       cancel: 'No, as booked',
       needsAnswer: true,
     })
-    if (!isPaidHere) return endAsBooked()
-    changeEarlier(till, () => [])
+    if (!isPaidHere && !endAsBooked()) return false
+    // What comes with the goods is whatever they cost by then.
+    const asBooked = (payment: SalePayment) =>
+      isStillToCome(bill.editingSale, payment.method)
+        ? { ...payment, amount: toRupees(Math.max(0, readCents(payment.amount) + totalCents - paidCents)) }
+        : payment
+    changeEarlier(till, payment => (isPaidHere ? [] : [asBooked(payment)]))
     return true
   }
 

@@ -4,7 +4,7 @@ import { Refusal } from '../../../common/refusal'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { isCashPayment } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
-import { partOf, payBackMethod, sharesOf } from '../../../common/sale/returnValue'
+import { isPaidWithGoods, partOf, payBackMethod, sharesOf } from '../../../common/sale/returnValue'
 import { type ExchangeToken, getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { readReturnableBill, requireOneDebtor } from '../../data/returns/returnableBill'
 import { findSaleRowByAnyId } from '../../data/sales/findSale'
@@ -53,9 +53,9 @@ export async function splitTokenRest({ lines }: Bill, restCents: number, asked: 
 export const changeOf = ({ money }: TokenRest, { partialPayments }: Bill): number =>
   (money.get('cash') ?? 0) + sumOf(partialPayments.filter(isCashPayment), ({ amount }) => readCents(amount))
 
-/** What goes back beside the change: the rest that is no cash, and what was paid otherwise. */
+/** What goes back beside the change: the rest that was paid and is no cash, and what was paid otherwise. */
 export function paidBackBeside({ money }: TokenRest, { partialPayments }: Bill): SalePayment[] {
-  const others = [...money].filter(([method]) => method !== 'cash')
+  const others = [...money].filter(([method]) => method !== 'cash' && !isPaidWithGoods(method))
   const paid = partialPayments.filter(payment => !isCashPayment(payment))
   return [...paid, ...others.map(([method, cents]) => ({ method, amount: toRupees(cents) }))]
 }

@@ -103,6 +103,8 @@ export interface StoredSaleFields {
 
 /** What becomes of a sale after it was paid. */
 interface LaterFields {
+  /** Of an online order that is not completed yet: what is paid with its goods is still to come. */
+  is_undelivered?: boolean
   is_edited_sale?: boolean
   /** The bill as it was before its last edit, or the JSON text of it. */
   original_bill_data?: object | string

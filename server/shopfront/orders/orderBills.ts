@@ -11,7 +11,7 @@ import { costAt, toBillLine } from '../../../common/sale/lines'
 import { buildSale } from '../../../common/sale/newSale'
 import { ONLINE_ORDER } from '../../../common/sale/payments'
 import type { SalePayloadItem } from '../../../common/sale/records'
-import { isExchangedLine } from '../../../common/sale/returnValue'
+import { isExchangedLine, isStillToCome } from '../../../common/sale/returnValue'
 import { drawSaleNumber } from '../../../common/sale/saleNumber'
 import { ORDER_BILL_ID, type ShopOrderItem } from '../../../common/shop/orders'
 import { readNumber } from '../../../common/text/numbers'
@@ -155,7 +155,7 @@ function billRow(
     localId,
     now: new Date().toISOString(),
   })
-  return { ...payload, kind: 'sales' }
+  return { ...payload, kind: 'sales', is_undelivered: true }
 }
 
 /** How a till was paid for an edited bill: the money lies in a drawer, or in the account of its method. */
@@ -165,15 +165,14 @@ async function paidAtTill(records: RecordWriter, sale: ShopRecord): Promise<stri
   return [...taken].find(([, cents]) => cents > 0)?.[0] ?? paidBeyondOrder(sale)
 }
 
-function paidBeyondOrder({
-  original_bill_data,
-  payment_method,
-  total_amount,
-}: ShopRecord): string | undefined {
-  const former = Object(original_bill_data)
+function paidBeyondOrder(sale: ShopRecord): string | undefined {
+  const former = Object(sale.original_bill_data)
   const ordered = splitPaymentAmount(former.payment_method, former.total_amount)
-  const paid = Object.entries(splitPaymentAmount(payment_method, total_amount))
-  return paid.find(([method, amount]) => !isCreditMethod(method) && amount > (ordered[method] ?? 0))?.[0]
+  const paid = Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
+  return paid.find(
+    ([method, amount]) =>
+      !isCreditMethod(method) && !isStillToCome(sale, method) && amount > (ordered[method] ?? 0),
+  )?.[0]
 }
 
 /** Takes the bills back as they stand now: a till may have edited one since. */

@@ -96,7 +96,9 @@ async function shopWithToken() {
 test('the goods of an order pay for others once it is completed', async () => {
   const { bill, move, stored } = await shopWithToken()
   expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: null }])
+  expect(bill).toMatchObject({ is_undelivered: true })
   await move('completed')
+  expect(await stored('sales')).toMatchObject([{ is_undelivered: false }])
   expect(await stored('exchange_tokens')).toMatchObject([{ sale_id: bill?.id, paid_by: { cash: 150 } }])
 })
 

@@ -11,6 +11,7 @@ import { requireRight } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { bookOncePaid } from '../../records/effects/oncePaid'
+import { findRecords } from '../../records/read'
 import { writeRecords } from '../../records/write'
 import { MANAGE_PATH, readShop, requireShopStaff } from '../shop'
 import { billOrder, voidOrderBills } from './orderBills'
@@ -93,6 +94,11 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
       )
       if (status === 'completed') {
         const ids = bills.map(bill => bill.id)
+        const sales = await findRecords(records, 'sales', businessId, ids)
+        await records.updateAll(
+          'sales',
+          sales.map(record => ({ record, changes: { is_undelivered: false } })),
+        )
         records.postpone(bookOncePaid, ids)
       }
       return moveOf({ status, bills })

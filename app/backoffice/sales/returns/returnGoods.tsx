@@ -8,6 +8,7 @@ import { isQuickItem } from '../../../../common/sale/lineKinds'
 import { GIFT_VOUCHER } from '../../../../common/sale/payments'
 import type { SalePayment } from '../../../../common/sale/records'
 import {
+  isStillToCome,
   payBackMethod,
   type ReturnChoice,
   type ReturnSelection,
@@ -46,7 +47,12 @@ function sharesOf({ bill, worth }: BillDetail, amount: number): string[] {
     const amount = formatRupeesCompact(share)
     if (method === GIFT_VOUCHER)
       return `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${amount} (not paid out: put it back with "Adjust")`
-    return `${methodName(method)}: ${amount}${isCreditMethod(method) ? ' (not paid out: it goes to the customer’s account)' : ''}`
+    const whyNot = isCreditMethod(method)
+      ? ' (not paid out: it goes to the customer’s account)'
+      : isStillToCome(bill, method)
+        ? ' (not paid out: the customer has not paid it yet)'
+        : ''
+    return `${methodName(method)}: ${amount}${whyNot}`
   })
 }
 
