@@ -164,6 +164,20 @@ test('who heard no answer corrects his order by sending it again, until the shop
   expect(await resend(pickup)).toEqual({ order_number: 2, total: 500 })
 })
 
+test('an order that a till has made larger, to be paid with its goods, can be cancelled', async () => {
+  const { ask, soap, move, stored, push } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 1))
+  await move('confirmed')
+  const [bill] = await stored('sales')
+  const data = {
+    is_edited_sale: true,
+    total_amount: Number(bill?.total_amount) + 150,
+    original_bill_data: { payment_method: bill?.payment_method, total_amount: bill?.total_amount },
+  }
+  await push([{ entity: 'sales', action: 'update', entity_id: bill?.id, data }])
+  expect(await move('cancelled')).toMatchObject({ status: 200 })
+})
+
 test('the bill of an order without a payment method is not taken for cash', async () => {
   const { ask, soap, manage, move, stored } = await shopWithSoap()
   await manage('PATCH', 'settings', { payment_options: [] })
