@@ -180,6 +180,7 @@ const NOT_OWN = new Set([
     'deleted_no',
     'opening_changes',
     'names_no_register',
+    'is_undelivered',
     'spent_on',
     'first_sum',
     'earlier_sums',
