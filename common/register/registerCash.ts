@@ -16,7 +16,8 @@ export const PART_PAYMENT = 'Paid on a bill not finished here'
 export const TAKEN_ELSEWHERE = 'Part payment taken at another drawer'
 const ENDED = '-ended'
 export const endKeyOf = (partKey: unknown) => `${partKey}${ENDED}`
-export const partKeyOf = (key: string) => key.replace(/(-ended)+$/, '')
+export const partKeyOf = (key: string): string =>
+  key.endsWith(ENDED) ? partKeyOf(key.slice(0, -ENDED.length)) : key
 const MINUTE_MS = 60_000
 
 /** The last end of each part payment: somebody may have told of one before its bill had ended. */

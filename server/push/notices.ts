@@ -50,7 +50,7 @@ export const cashierOf = (record: Fields) => firstText(record.cashier_name, reco
 const LONGEST_NAME = 40
 /** The name is only what a device says. */
 const byWhom = (name: string, { sender, isInOtherName }: Surroundings) =>
-  named('by', name && isInOtherName ? `${name.slice(0, LONGEST_NAME)}, sent by ${sender}` : name)
+  named('by', name && isInOtherName ? `${name.slice(0, LONGEST_NAME)} at the till of ${sender}` : name)
 const clock = (time: unknown, timeZone: string) =>
   toEpochMs(time) > 0 &&
   new Date(toEpochMs(time)).toLocaleTimeString('en-US', { timeZone, timeStyle: 'short' })

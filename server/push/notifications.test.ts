@@ -387,7 +387,7 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
     ],
     { by },
   )
-  const sender = `sent by ${by.person.username}`
+  const sender = `at the till of ${by.person.username}`
   await expect
     .poll(
       () => phone.messages.map(({ body }) => body).filter(body => !/^(Kamala|Nimal)/.test(String(body))),
@@ -397,10 +397,10 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       'REG-1 · opening cash Rs. 10 · by Kamala',
       `Bill 1 · Rs. -10 · of bill 7 · by ${by.person.username}`,
       'Bill 2 · Rs. -10 · of bill 7 · by Nimal',
-      `Bill 3 · Rs. -10 · of bill 7 · by kamala, ${sender}`,
-      `Bill made up · Rs. -10 · of bill 7 · by Nimal., ${sender}`,
-      `Bill 4 · Rs. -10 · of bill 7 · by ${'K'.repeat(40)}, ${sender}`,
-      expect.stringMatching(`cash Rs. 5 .* by Kamala, ${sender}$`),
+      `Bill 3 · Rs. -10 · of bill 7 · by kamala ${sender}`,
+      `Bill made up · Rs. -10 · of bill 7 · by Nimal. ${sender}`,
+      `Bill 4 · Rs. -10 · of bill 7 · by ${'K'.repeat(40)} ${sender}`,
+      expect.stringMatching(`cash Rs. 5 .* by Kamala ${sender}$`),
       'Token 5 · Rs. 9,000 · 0 items',
       'Asha · Rs. 150 · Bill old',
     ])
