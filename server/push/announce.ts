@@ -37,9 +37,10 @@ export function announceOrder(
   ground: Ground,
   { business_id, currency }: Pick<Shop, 'business_id' | 'currency'>,
   { order_number, total }: PlacedOrder,
+  news: 'new' | 'changed',
 ): void {
   const notice = {
-    title: 'New online order',
+    title: news === 'new' ? 'New online order' : 'Online order changed',
     body: `Order #${order_number} · ${shopMoney(currency, total)}`,
     url: '?page=shopfront',
   }

@@ -5,13 +5,13 @@ import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
 import { extractRegisterNumber } from '../../common/register/registers'
-import { isRefundReceipt, isRefundSale, splitPaymentAmount } from '../../common/sale/classification'
+import { isRefundReceipt, splitPaymentAmount } from '../../common/sale/classification'
 import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
 import { readNumber } from '../../common/text/numbers'
 import { readStoredList } from '../../common/text/storedJson'
 import { toEpochMs } from '../../common/time/time'
-import { isUncounted } from '../records/effects/closeFigures'
+import { isClosed, isUncounted } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
 import { centsOfReplacedEdit, isEditedTwice } from '../records/effects/replacedEdit'
 import type { Notice } from './deliver'
@@ -104,7 +104,7 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
     const of = named('of bill', text(sale.refund_original_sale_number))
     return [['refunds', 'Refund', 'reports', [bill, money(sale.total_amount), of, by]]]
   }
-  if (isRefundSale(sale)) return []
+  if (isRefundReceipt(sale)) return []
   const methods = methodsOf(sale.payment_method)
   const buyer = firstText(sale.customer_name, sale.employee_name)
   const told: Told[] = [
@@ -177,9 +177,9 @@ const worthOfToken = ({ amount, exchange_value, paid_amount }: Fields) =>
   toRupees(Math.max(...[amount, exchange_value, paid_amount].map(readCents)))
 
 // biome-ignore format: one to a line, as a table
-const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
+const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, sender: string) => Told>> = {
   exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(worthOfToken(one)), items(one.products), named('from bill', text(one.original_bill_number))]],
-  refunds: (one, bill) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), methodsOf(one.payment_method)]],
+  refunds: (one, bill, sender) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), methodsOf(one.payment_method), named('at the till of', sender)]],
   held_bills: one => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes)]],
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
   supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
@@ -209,7 +209,7 @@ const MONEY_OUT: readonly Kind[] = ['refunds', 'exchange_tokens', 'expenses', 'c
 /** Whatever may take money or a debt away is told however late it comes: its time is only what its device says. */
 export const isToldLate = (happening: Happening) =>
   MONEY_OUT.includes(kindOf(happening)) ||
-  (!!happening.before && happening.kind === 'cash_registers') ||
+  (happening.kind === 'cash_registers' && isClosed(happening.record)) ||
   (happening.kind === 'sales' &&
     (!!happening.before || isRefundReceipt(happening.record) || creditCentsOf(happening.record) > 0))
 
@@ -235,7 +235,7 @@ function tell(happening: Happening, surroundings: Surroundings): Told[] {
     return ofChangedSum(['credit_payments', 'Payment', 'customers', buyer], before, record, sender)
   }
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
-  const told = OF_NEW[kind]?.({ ...record, paid_on }, name)
+  const told = OF_NEW[kind]?.({ ...record, paid_on }, name, sender)
   return told ? [told] : []
 }
 

@@ -69,13 +69,17 @@ test('an online order is told once, whatever was chosen for sales', async () => 
   await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
   await owner.call('PUT', `${PATH}/preferences`, { sales: false })
   const order = orderOf(await show(), 2)
-  for (const sent of [order, order, orderOf(order.items[0]?.product_id ?? 0, 1)]) await ask('/orders', sent)
-  const told = (number: number, total: string) => ({
-    title: 'New online order',
+  const more = { ...order, items: order.items.map(item => ({ ...item, quantity: 4 })) }
+  for (const sent of [order, order, more, orderOf(order.items[0]?.product_id ?? 0, 1)])
+    await ask('/orders', sent)
+  const told = (number: number, total: string, title = 'New online order') => ({
+    title,
     body: `Order #${number} · LKR ${total}`,
     url: '?page=shopfront',
   })
-  await expect.poll(() => phone.messages, PATIENCE).toMatchObject([told(1, '650'), told(2, '500')])
+  await expect
+    .poll(() => phone.messages, PATIENCE)
+    .toMatchObject([told(1, '650'), told(1, '950', 'Online order changed'), told(2, '500')])
 })
 
 test('what happens in a shop is told in its category, and an edit that comes again is not', async () => {
@@ -335,7 +339,9 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       PATIENCE,
     )
     .toEqual([
-      'refunds: REF-1 · Rs. 150 · of bill 7 · Broken · credit sale + gift voucher',
+      expect.stringMatching(
+        /^refunds: REF-1 · Rs. 150 · of bill 7 · Broken · credit sale \+ gift voucher · at the till of shop-owner/,
+      ),
       'exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7',
       'refunds: Bill 8 · Rs. -151 · of bill 7',
       'held_bills: Rs. 150 · 1 item · Red cap',
@@ -378,8 +384,11 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       refund('3', { cashier_name: 'kamala ' }),
       refund('made up', { cashier_name: 'Nimal.' }),
       sale(soap, 1, {
-        ...{ sale_number: 'old', payment_method: 'credit_sale', customer_name: 'Asha' },
+        ...{ sale_number: 'old', payment_method: 'credit_sale', customer_name: 'Asha', is_refund: true },
         created_at: daysFromNow(-2),
+      }),
+      create('cash_register', {
+        ...{ register_number: 'REG-2', status: 'closed', closing_cash: 5, created_at: daysFromNow(-2) },
       }),
       refund('4', { cashier_name: 'K'.repeat(200), created_by: mate.id }),
       { ...drawer, action: 'update', data: { status: 'closed', closing_cash: 5 } },
@@ -403,6 +412,8 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       expect.stringMatching(`cash Rs. 5 .* by Kamala ${sender}$`),
       'Token 5 · Rs. 9,000 · 0 items',
       'Asha · Rs. 150 · Bill old',
+      'REG-2',
+      'REG-2 · sales Rs. 0 · cash Rs. 5 · difference Rs. 5',
     ])
 })
 

@@ -73,8 +73,8 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
       const shop = await requireOpenShop(database, request)
       if (!mayOrder(`${shop.business_id} ${networkOf(request.ip)}`))
         throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
-      const { isNew, ...placed } = await placeOrder(database, shop, source, request.body)
-      if (isNew) announceOrder(ground, shop, placed)
+      const { news, ...placed } = await placeOrder(database, shop, source, request.body)
+      if (news) announceOrder(ground, shop, placed, news)
       return placed
     })
 

@@ -3,8 +3,8 @@ import type { OrderStatus, OwnerOrder, PlacedOrder, ShopOrderSummary } from '../
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 
-/** `isNew` is false when an order was sent or corrected again. */
-export type Recorded = PlacedOrder & { isNew: boolean }
+/** Whether its sum is news: not when an order was only sent again. */
+export type Recorded = PlacedOrder & { news: 'new' | 'changed' | null }
 
 /** What shopper and shop agreed on. Once the shop has confirmed it, it never changes. */
 export type Agreed = Pick<
@@ -65,7 +65,7 @@ export async function recordOrder(
     [businessId, key],
   )
   if (earlier && earlier.status !== 'pending')
-    return { order_number: earlier.order_number, total: earlier.agreed.total, isNew: false }
+    return { order_number: earlier.order_number, total: earlier.agreed.total, news: null }
 
   const agreed = await agree(earlier?.agreed)
   const [placed] = await tx.query<PlacedOrder>(
@@ -73,7 +73,7 @@ export async function recordOrder(
     [businessId, key, source, shopperId, agreed],
   )
   if (!placed) throw new Error('The order was not stored.')
-  return { ...placed, isNew: !earlier }
+  return { ...placed, news: !earlier ? 'new' : earlier.agreed.total === agreed.total ? null : 'changed' }
 }
 
 const PLACE = `with counter as (update shopfronts set last_order_number = last_order_number + 1 where business_id = $1
