@@ -20,7 +20,7 @@ import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
-import { countedElsewhere, entriesOf, moveOf, sumOfMove } from '../../records/effects/intoDrawers'
+import { countedElsewhere, entriesOf, moveOf, sumsOfMoves } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
@@ -44,14 +44,15 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     span.slice(0, 2),
   )
   const isNew = ({ late_no }: CashEntry) => isWithin(span, late_no)
-  const [taken, replaced, lacking]: [Stray[], Stray[], Stray[]] = [[], [], []]
+  const [taken, replaced]: [Stray[], Stray[]] = [[], []]
+  const halves: Half[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
     const outs = readCashEntries(drawer.cash_outs).filter(entry => isNew(entry) && !isCardEntry(entry))
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
-    const halves = await findHalves(queries, drawer, span)
-    if (outs.length + ends.length + halves.length === 0 || !(await isCounting(queries, drawer))) continue
-    lacking.push(...halves)
+    const itsHalves = halvesOf(drawer, span)
+    if (outs.length + ends.length + itsHalves.length === 0 || !(await isCounting(queries, drawer))) continue
+    halves.push(...itsHalves)
     if (isUncounted(drawer)) continue
     const told = outs.filter(out => !out.bill_id)
     for (const { amount, reason, sent_by, bill_id } of [
@@ -66,16 +67,22 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
   }
   return [
     { title: 'Cash out told after a close', taken },
-    { title: 'Taken at another drawer, but in none', done: 'told', taken: lacking },
+    {
+      title: 'Taken at another drawer, but in none',
+      done: 'told',
+      taken: await findLacking(queries, halves),
+    },
     { title: 'Cash out for a bill that was edited at two tills', done: 'last edited', taken: replaced },
   ]
 }
 
-/**
- * What has left a drawer since another one took it for the same bill must have come into that one, and once: nobody would
- * miss it in either.
- */
-async function findHalves(queries: Queries, drawer: ShopRecord, span: Span): Promise<Stray[]> {
+/** What has left a drawer since another one took it for the same bill, or because that ended where it was taken. */
+interface Half {
+  drawer: ShopRecord
+  entry: CashEntry
+}
+
+function halvesOf(drawer: ShopRecord, span: Span): Half[] {
   const isCounted = isClosed(drawer) && isWithin(span, drawer.closed_no)
   const outs = readCashEntries(drawer.cash_outs).filter(
     out =>
@@ -86,18 +93,37 @@ async function findHalves(queries: Queries, drawer: ShopRecord, span: Span): Pro
   const ends = readCashEntries(drawer.ended_parts).filter(({ late_no }) =>
     late_no ? isWithin(span, late_no) : isCounted,
   )
-  const moves = new Map([...ends, ...outs].map(entry => [moveOf(entry).join(), entry]))
-  const largest = [...moves.values()].sort((a, b) => readCents(b.amount) - readCents(a.amount))
+  return [...ends, ...outs].map(entry => ({ drawer, entry }))
+}
+
+const MOST_HALVES = 1000
+
+/** It must have come into the other one, and once: nobody would miss it in either. */
+async function findLacking(queries: Queries, halves: readonly Half[]): Promise<Stray[]> {
   const found: Stray[] = []
-  for (const entry of largest.slice(0, MOST_LOOKS)) {
-    const { cents, isTaken, claimants } = await sumOfMove(queries, drawer, moveOf(entry))
-    if (cents >= 0 || (await isOfNoDrawer(queries, drawer, entry))) continue
-    const taker = isTaken ? undefined : await findTaker(queries, drawer, entry)
-    for (const sent_by of taker ? [taker] : claimants)
-      found.push({
-        ...{ ...drawer, kind: 'cash_registers', cents: -cents, sent_by },
-        trouble: `"${firstText(entry.reason)}"`,
-      })
+  for (const branchId of new Set(halves.map(({ drawer }) => drawer.branch_id))) {
+    const largest = halves
+      .filter(({ drawer }) => drawer.branch_id === branchId)
+      .sort((a, b) => readCents(b.entry.amount) - readCents(a.entry.amount))
+      .slice(0, MOST_HALVES)
+    const [first] = largest
+    if (!first) continue
+    const moves = new Map(largest.map(half => [moveOf(half.entry).join(), half]))
+    const sums = await sumsOfMoves(
+      queries,
+      first.drawer,
+      [...moves.values()].map(({ entry }) => moveOf(entry)),
+    )
+    for (const [move, { drawer, entry }] of moves) {
+      const { cents, isTaken, claimants } = sums.get(move) ?? { cents: 0, isTaken: false, claimants: [] }
+      if (cents >= 0 || (await isOfNoDrawer(queries, drawer, entry))) continue
+      const taker = isTaken ? undefined : await findTaker(queries, drawer, entry)
+      for (const sent_by of taker ? [taker] : claimants)
+        found.push({
+          ...{ ...drawer, kind: 'cash_registers', cents: -cents, sent_by },
+          trouble: `"${firstText(entry.reason)}"`,
+        })
+    }
   }
   return found
 }

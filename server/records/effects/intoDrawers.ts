@@ -206,32 +206,51 @@ export function entriesOf(drawer: ShopRecord, move: Move) {
 
 const isOfMove = (entry: CashEntry, move: Move) => moveOf(entry).join() === move.join()
 
-/** The drawers of a branch that list entries of a move, with no others. */
-async function drawersWith(queries: Queries, { business_id, branch_id }: Fields, move: Move) {
+/** The drawers of a branch that list entries of these moves. */
+async function readMoved(queries: Queries, { business_id, branch_id }: Fields, moves: readonly Move[]) {
   const rows = await queries.query<RecordRow>(
-    `select * from cash_registers
-      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
+    `select register.* from cash_registers register, lateral (select data::text as listed offset 0) as lists
+      where business_id = $1 and branch_id = $2
+        and exists (select from unnest($3::text[]) as names (name) where position(name in listed) > 0)`,
     // The other half may have a longer name.
-    [business_id, branch_id, JSON.stringify(move[1]).slice(0, -1)],
+    [business_id, branch_id, moves.map(([, value]) => JSON.stringify(value).slice(0, -1))],
   )
-  return rows.map(row => {
-    const drawer = toRecord<'cash_registers'>(row)
-    return { ...drawer, ...entriesOf(drawer, move), whole: drawer }
-  })
+  return rows.map(row => toRecord<'cash_registers'>(row))
 }
 
-/** What a move has left in all drawers together, below 0 where more has gone out than has come in, and who says so. */
-export async function sumOfMove(queries: Queries, place: Fields, move: Move) {
-  const drawers = await drawersWith(queries, place, move)
-  const listed = drawers.flatMap(({ whole }) => readCashEntries(whole.cash_ins))
-  const ends = drawers.flatMap(({ whole }) => [whole.cash_outs, whole.ended_parts].flatMap(readCashEntries))
-  return {
-    cents: sumOf(drawers, movedCents),
-    isTaken: listed.some(entry => isOfMove(entry, move)),
-    claimants: new Set(
-      ends.filter(entry => isOfMove(entry, move)).map(entry => entry.sent_by ?? entry.created_by),
-    ),
+/** The same with no other entries. */
+const drawersWith = async (queries: Queries, place: Fields, move: Move): Promise<ShopRecord[]> =>
+  (await readMoved(queries, place, [move])).map(drawer => ({ ...drawer, ...entriesOf(drawer, move) }))
+
+/**
+ * What moves have left in all drawers of a branch together, below 0 where more has gone out than has come in; whether any
+ * drawer has taken it, and who says that it went on.
+ */
+export async function sumsOfMoves(queries: Queries, place: Fields, moves: readonly Move[]) {
+  const sums = new Map(
+    moves.map(move => [move.join(), { cents: 0, isTaken: false, claimants: new Set<unknown>() }]),
+  )
+  const sumOfEntry = (entry: CashEntry) => sums.get(moveOf(entry).join())
+  for (const drawer of await readMoved(queries, place, moves)) {
+    for (const entry of countedEntries(drawer, 'cash_ins')) {
+      const sum = sumOfEntry(entry)
+      if (sum) sum.cents += movedCents({ cash_ins: [entry] })
+    }
+    for (const entry of readCashEntries(drawer.cash_ins)) {
+      const sum = sumOfEntry(entry)
+      if (sum) sum.isTaken = true
+    }
+    for (const [list, isOut] of [
+      [drawer.cash_outs, true],
+      [drawer.ended_parts, false],
+    ] as const)
+      for (const entry of readCashEntries(list)) {
+        const sum = sumOfEntry(entry)
+        sum?.claimants.add(entry.sent_by ?? entry.created_by)
+        if (sum && isOut) sum.cents += movedCents({ cash_outs: [entry] })
+      }
   }
+  return sums
 }
 
 /** What drawers have taken in all for edits of a bill, in cents by method. */
@@ -262,9 +281,7 @@ export async function countedElsewhere(
     .filter(one => one.id !== drawer.id)
     // An open one may be closed without that money, unless it was counted when it was taken up again.
     .map(one =>
-      isCounted && !isClosed(one)
-        ? { ...one, ...movedUntil(one, getApiDateTimeMs(one.whole.recalled_at)) }
-        : one,
+      isCounted && !isClosed(one) ? { ...one, ...movedUntil(one, getApiDateTimeMs(one.recalled_at)) } : one,
     )
   return sumOf(others, one => heldIn(isPaidIn ? { ...one, cash_outs: [] } : one))
 }
