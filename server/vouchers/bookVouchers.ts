@@ -1,9 +1,10 @@
 import { creditCentsOf } from '../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../common/money'
+import { takesStock } from '../../common/products/stock'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
 import { isExchangeReturn } from '../../common/sale/lineKinds'
-import { partOf } from '../../common/sale/returnValue'
+import { lineValueCents, partOf } from '../../common/sale/returnValue'
 import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
@@ -206,10 +207,12 @@ const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
 export function centsForVouchers(bill: Bill, tokens: Map<string, SpentToken>): number {
   if (!isReportableSale({ ...bill, deleted_at: null }) || isRefundReceipt(bill)) return 0
   const goods = sumOf(readStoredList<Fields>(bill.items), line =>
-    getGiftVoucherCodeFromLine(line) ? 0 : Math.max(0, readCents(line.line_total)),
+    // Goods may bear a code, too.
+    getGiftVoucherCodeFromLine(line) && !takesStock(line) ? 0 : Math.max(0, lineValueCents(line)),
   )
   const goodsPaid = Math.max(0, goods - Math.max(0, readCents(bill.discount_amount)))
-  return Math.max(0, readCents(bill.total_amount) + handedInCents(bill, tokens) - goodsPaid)
+  const asked = readCents(bill.total_amount) - Math.max(0, readCents(bill.tax_amount))
+  return Math.max(0, asked + handedInCents(bill, tokens) - goodsPaid)
 }
 
 /** What the tokens on a bill pay of it. They pay once. */

@@ -201,6 +201,18 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a voucher that was sold for the money of other goods',
+    'Paid by a voucher whose sale has not come',
+    async ({ owner, sell }) => {
+      const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: 85_000 })
+      const { code } = made.body.vouchers[0]
+      const tv = { product_name: 'TV', quantity: 1, unit_price: 85_000, line_total: 85_000 }
+      const sold = { gift_voucher_sales: [{ code, amount: 85_000 }] }
+      await sell('A1', { ...sold, items: [{ ...tv, gift_voucher_code: code }] })
+      await sell('A2', { payment_method: 'gift_voucher', gift_vouchers: [{ code, amount: 85_000 }] })
+    },
+  ],
+  [
     'a deposit that the close left out',
     'Drawer REG-1 "Paid on a bill not finished here"',
     async ({ push, close, entry }) => {

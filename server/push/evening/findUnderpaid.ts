@@ -3,6 +3,7 @@ import { MARKS_WITHOUT_STOCK, takesStock } from '../../../common/products/stock'
 import { isCountedSale, isRefundReceipt, isReportableSale } from '../../../common/sale/classification'
 import { isRefundLine } from '../../../common/sale/lineKinds'
 import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
+import { parseSaleGiftVoucherSales } from '../../../common/sale/vouchers'
 import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
@@ -24,7 +25,7 @@ const BILLS = 100
 /** What is asked of each line. */
 const TEXTS = [
   ...['line_total', 'quantity', 'qty', 'unit_price', 'selling_price', 'price', 'discount_amount'],
-  ...['shelf_price', 'item_code', 'exchange_token_id'],
+  ...['shelf_price', 'item_code', 'exchange_token_id', 'gift_voucher_code'],
 ]
 const OF_LINE = [
   ...TEXTS.map(name => `'${name}', left(${name}, 100)`),
@@ -130,7 +131,14 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     return Math.max(cents, toCents(price * soldQuantityOf(line)))
   })
-  const goods = onBill + missingCents
+  // Older tills have no line for them.
+  const vouchers = sumOf(
+    parseSaleGiftVoucherSales({ gift_voucher_sales: bill.gift_voucher_sales }),
+    ({ amount }) => readCents(amount),
+  )
+  const voucherLines = (lines ?? []).filter(line => line.gift_voucher_code && !takesStock(line))
+  const unlisted = Math.max(0, vouchers - sumOf(voucherLines, line => lineValueCents(line)))
+  const goods = onBill + missingCents + unlisted
   // Reports sum up the discounts of these.
   const discount = isCountedSale(bill) ? Math.max(0, readCents(bill.discount_amount)) : 0
   const cents = goods - asked - discount
