@@ -53,17 +53,20 @@ async function tellOwners(
   ground: Ground,
   businessId: number,
   senderId: number,
-  news: Happening[],
+  happenings: Happening[],
 ): Promise<void> {
   const { database } = ground
   const recipients = await listRecipients(database, businessId)
   if (recipients.length === 0) return
+  const isOwner = isFullRole((await findMemberById(database, senderId, businessId))?.role)
+  // What an owner gives back to a server that has lost it was told when it was new.
+  const news = happenings.filter(one => !(isOwner && one.record.is_recovered && isLate(one)))
+  if (news.length === 0) return
   const [business] = await listRecords(database, 'businesses', businessId)
   const branches = await listRecords(database, 'branches', businessId)
   const timeZone = getBusinessTimeZone(business?.timezone || null)
   const sender = firstText(await findPersonName(database, senderId), 'somebody')
   const accounts = await readAccounts(database, businessId)
-  const isOwner = isFullRole((await findMemberById(database, senderId, businessId))?.role)
   const notices: Notice[] = []
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)

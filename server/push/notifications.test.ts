@@ -375,7 +375,13 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
   const drawer = create('cash_register', { register_number: 'REG-1', status: 'open', opening_balance: 10 })
   Object.assign(drawer.data ?? {}, { cashier_id: mate.id, employee_name: 'Kamala' })
   const kamala = create('employee', { full_name: 'Kamala', linked_user_id: mate.id })
-  await push([kamala, create('employee', { full_name: 'Nimal' })])
+  const old = { payment_method: 'credit_sale', customer_name: 'Ravi', created_at: daysFromNow(-2) }
+  await push([
+    kamala,
+    create('employee', { full_name: 'Nimal' }),
+    // He gives it back to a server that has lost it.
+    sale(soap, 1, { ...old, is_recovered: true }),
+  ])
   await push([drawer], { by: colleague })
   await push(
     [

@@ -1,7 +1,6 @@
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import type { PartPayment } from '../../../common/register/partPayments'
 import {
   cashCentsOf,
   changeEntries,
@@ -25,6 +24,7 @@ import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
   COLUMNS,
+  findPartPayments,
   isCounting,
   isWithin,
   type Row,
@@ -117,8 +117,9 @@ async function findLacking(queries: Queries, halves: readonly Half[]): Promise<S
     for (const [move, { drawer, entry }] of moves) {
       const { cents, isTaken, claimants } = sums.get(move) ?? { cents: 0, isTaken: false, claimants: [] }
       if (cents >= 0 || (await isOfNoDrawer(queries, drawer, entry))) continue
-      const taker = isTaken ? undefined : await findTaker(queries, drawer, entry)
-      for (const sent_by of taker ? [taker] : claimants)
+      // Then whoever has told of the payment has kept it.
+      const [part] = isTaken ? [] : await findPartPayments(queries, drawer, 'local_id', moveOf(entry)[1])
+      for (const sent_by of part?.sent_by ? [part.sent_by] : claimants)
         found.push({
           ...{ ...drawer, kind: 'cash_registers', cents: -cents, sent_by },
           trouble: `"${firstText(entry.reason)}"`,
@@ -126,19 +127,6 @@ async function findLacking(queries: Queries, halves: readonly Half[]): Promise<S
     }
   }
   return found
-}
-
-/** Who has told of the part payment that it stands for. */
-async function findTaker(queries: Queries, { business_id, branch_id }: ShopRecord, out: CashEntry) {
-  const [, key] = moveOf(out)
-  const held = await queries.query<{ part: PartPayment }>(
-    `select part
-       from held_bills, jsonb_path_query(data, '$.payments.partial_payments[*] ? (@.local_id == $key)',
-                                         jsonb_build_object('key', $3::text)) part
-      where business_id = $1 and branch_id = $2 order by id limit 1`,
-    [business_id, branch_id, key],
-  )
-  return held[0]?.part.sent_by
 }
 
 /** What is given back for the bill of an online order, say, no drawer has taken. */

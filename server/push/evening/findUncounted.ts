@@ -1,7 +1,7 @@
 import { readCents, sumOf } from '../../../common/money'
 import type { CashEntry, CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { type PartPayment, partEntryOf } from '../../../common/register/partPayments'
+import { partEntryOf } from '../../../common/register/partPayments'
 import {
   cashCentsOf,
   countedEntries,
@@ -28,6 +28,7 @@ import {
 import { type RecordRow, toRecord } from '../../records/read'
 import {
   COLUMNS,
+  findPartPayments,
   isCounting,
   isWithin,
   type Row,
@@ -226,14 +227,8 @@ async function findOthersIn(
 
 /** What held bills say that it has taken, also where such a bill has ended there since. */
 async function findDeposits(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
-  const rows = await queries.query<{ part: PartPayment }>(
-    `select part
-       from held_bills, jsonb_path_query(data, '$.payments.partial_payments[*] ? (@.register_number == $number)',
-                                         jsonb_build_object('number', $3::text)) part
-      where business_id = $1 and branch_id = $2 and position($3 in data::text) > 0`,
-    [drawer.business_id, drawer.branch_id, drawer.register_number],
-  )
-  return rows.map(({ part }) => ({
+  const parts = await findPartPayments(queries, drawer, 'register_number', drawer.register_number)
+  return parts.map(part => ({
     ...{ ...drawer, kind: 'cash_registers', sent_by: part.sent_by },
     cents: cashCentsOf([partEntryOf(part)].filter(({ method }) => method === 'cash')),
     trouble: `"${PART_PAYMENT}"`,

@@ -1,6 +1,7 @@
 import { accountEntryOf } from '../../../common/customers/balance'
 import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import type { PartPayment } from '../../../common/register/partPayments'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
@@ -94,3 +95,18 @@ export function addedIn(span: Span, row: Row, centsOf: (row: Row) => number): nu
 export const hasNumberIn = (list: string, path: string, after: string, until: string) =>
   `jsonb_path_exists(${list}, '${path} ? (@ > $after && @ <= $until)',
     jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
+
+/** The part payments of held bills whose drawer or key is this one, the first that was told first. */
+export async function findPartPayments(
+  queries: Queries,
+  { business_id, branch_id }: ShopRecord,
+  name: 'local_id' | 'register_number',
+  value: unknown,
+): Promise<PartPayment[]> {
+  const rows = await queries.query<{ part: PartPayment }>(
+    `select part from held_bills, jsonb_path_query(data, '$.payments.partial_payments[*]') part
+      where business_id = $1 and branch_id = $2 and part->>$3 = $4 order by id`,
+    [business_id, branch_id, name, value],
+  )
+  return rows.map(({ part }) => part)
+}

@@ -249,7 +249,8 @@ function shouldHold(
   shownCents?: number,
 ): Pick<CashRegisterFields, 'held_sums'> {
   const toSum = (no: number, sum: number, adjustment: unknown = closed.recall_cash_adjustment): HeldSum => ({
-    ...{ no, sum: toRupees(sum - readCents(adjustment)) },
+    no,
+    sum: toRupees(sum - readCents(adjustment)),
   })
   const now = toSum(records.lastNumber(closed.business_id) + 1, cents)
   if (shownCents !== undefined) {

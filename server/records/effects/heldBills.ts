@@ -24,7 +24,7 @@ export const heldBills: Effects = {
     for (const row of rows)
       bills.push({
         ...row,
-        ...(await toldPayments(records, row, row, row.sent_by ?? row.created_by)),
+        ...(await toldPayments(records, row, row.payments, [], row.sent_by ?? row.created_by)),
         status: row.status || 'held',
         user_id: row.user_id ?? row.created_by ?? null,
       })
@@ -42,7 +42,7 @@ export const heldBills: Effects = {
   },
   async change(records, bill, sent, personId) {
     if (bill.deleted_at) return {}
-    const changes = { ...sent, ...(await toldPayments(records, bill, sent, personId)) }
+    const changes = { ...sent, ...(await toldPayments(records, bill, sent.payments, paidOn(bill), personId)) }
     const isClosing = changes.deleted_at || ['deleted', 'retrieved'].includes(String(changes.status))
     if (!isClosing) return changes
     const status = changes.status === 'retrieved' ? 'retrieved' : 'deleted'
@@ -71,37 +71,26 @@ const paidOn = ({ payments }: Fields) =>
  */
 async function toldPayments(
   records: RecordWriter,
-  bill: NewRow | ShopRecord,
-  { payments }: Fields,
+  { local_id, ...place }: NewRow | ShopRecord,
+  payments: unknown,
+  known: readonly PartPayment[],
   personId: unknown,
 ): Promise<Fields> {
   const parts = Object(payments).partial_payments
   if (!Array.isArray(parts)) return {}
-  const known = new Map(paidOn(bill).map(part => [part.local_id, part]))
+  const sent_by = Number(personId)
   const partial_payments: SalePayment[] = []
   for (const part of parts as SalePayment[]) {
-    const { amount, method } = part
+    const first = known.find(one => one.local_id === part.local_id)
+    const { amount: total_amount, method: payment_method } = part
     const created_at = part.created_at ?? records.time.toISOString()
-    const first = bill.payments !== payments && known.get(String(part.local_id))
-    if (first) {
-      partial_payments.push({ ...part, ...first })
-      continue
-    }
-    const taken = {
-      ...bill,
-      kind: 'sales' as const,
-      payment_method: method,
-      total_amount: amount,
-      created_at,
-    }
-    const drawer = part.register_number
-      ? part
-      : await findOwnDrawer(records, { ...taken, sent_by: Number(personId) })
+    const taken = { ...place, kind: 'sales' as const, payment_method, total_amount, created_at, sent_by }
+    const drawer = first || part.register_number ? part : await findOwnDrawer(records, taken)
     partial_payments.push({
-      ...part,
-      local_id: part.local_id || `${bill.local_id}-${created_at}-${amount}`,
+      ...{ ...part, sent_by },
+      local_id: part.local_id || `${local_id}-${created_at}-${total_amount}`,
       register_number: String(drawer?.register_number ?? 'REG-NONE'),
-      sent_by: Number(personId),
+      ...first,
     })
   }
   return { payments: { ...Object(payments), partial_payments } }
