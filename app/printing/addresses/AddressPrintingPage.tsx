@@ -1,4 +1,3 @@
-import { Refusal } from '../../../common/refusal'
 import { usePermissions } from '../../auth/permissions'
 import type { SessionUser } from '../../auth/types'
 import { BALANCE_KINDS } from '../../data/customers/balances'
@@ -31,16 +30,23 @@ export function AddressPrintingPage({ user }: { user: SessionUser }) {
   )
   const sender = useLive(['businesses', 'branches'], () => findSender(user), user.id)
 
-  async function saveContact(contact: AddressListEntry) {
-    const kind = contact.source === 'customers' ? 'customers' : 'suppliers'
-    if (!may(kind, 'update')) throw new Refusal(`You don't have permission to edit ${kind}.`)
-    await saveContactAddress(contact)
+  /** Told before anybody types. */
+  function whyNoEdit({ source }: AddressListEntry) {
+    const kind = source === 'customers' ? 'customers' : 'suppliers'
+    return may(kind, 'update') ? undefined : `You don't have permission to edit ${kind}.`
   }
 
   return (
     <AddressScreen
       key={user.business_id}
-      shop={{ businessId: user.business_id, customers, suppliers, sender: sender.data, saveContact }}
+      shop={{
+        businessId: user.business_id,
+        customers,
+        suppliers,
+        sender: sender.data,
+        whyNoEdit,
+        saveContact: saveContactAddress,
+      }}
     />
   )
 }

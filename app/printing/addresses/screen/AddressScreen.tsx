@@ -29,6 +29,7 @@ interface Shop {
   customers: Reading<AddressListEntry[]>
   suppliers: Reading<AddressListEntry[]>
   sender: FoundSender | undefined
+  whyNoEdit: (contact: AddressListEntry) => string | undefined
   saveContact: (contact: AddressListEntry) => Promise<void>
 }
 
@@ -48,7 +49,10 @@ export function AddressScreen({ shop }: { shop?: Shop }) {
   )
   const selection = useSelection(useMemo(() => [...known, ...manual], [known, manual]))
   const printing = usePrinting(book, selection, shop?.sender)
-  const actions = useEntryActions({ book, saved: lists.saved, reload, changeManual, selection })
+  const actions = useEntryActions({
+    ...{ book, saved: lists.saved, reload, changeManual, selection },
+    whyNoEdit: shop?.whyNoEdit,
+  })
 
   const [tab, setTab] = useState<Source>('saved')
   const [filters, setFilters] = useState(NO_FILTERS)

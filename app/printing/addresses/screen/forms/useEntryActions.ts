@@ -14,13 +14,14 @@ interface Lists {
   reload: () => void
   changeManual: (edit: (before: AddressListEntry[]) => AddressListEntry[]) => void
   selection: Selection
+  whyNoEdit?: (contact: AddressListEntry) => string | undefined
 }
 
 /** The address form is open: for this address, or for a new one. */
 export type OpenForm = { edited?: AddressListEntry } | null
 export type EntryActions = ReturnType<typeof useEntryActions>
 
-export function useEntryActions({ book, saved, reload, changeManual, selection }: Lists) {
+export function useEntryActions({ book, saved, reload, changeManual, selection, whyNoEdit }: Lists) {
   const [form, setForm] = useState<OpenForm>(null)
   const [contact, setContact] = useState<AddressListEntry | null>(null)
 
@@ -48,8 +49,12 @@ export function useEntryActions({ book, saved, reload, changeManual, selection }
     setForm,
     contact,
     closeContact: () => setContact(null),
-    edit: (entry: AddressListEntry) =>
-      isContact(entry.source) ? setContact(entry) : leavePage(() => setForm({ edited: entry })),
+    edit(entry: AddressListEntry) {
+      const fault = isContact(entry.source) && whyNoEdit?.(entry)
+      if (fault) showAddressStatus(fault, false)
+      else if (isContact(entry.source)) setContact(entry)
+      else leavePage(() => setForm({ edited: entry }))
+    },
     remove: (entry: AddressListEntry) => remove(entry).catch(reportFailure('Delete failed')),
     save: (entry: AddressListEntry) => save(entry).catch(reportFailure('Save failed')),
     addManual({ copies, startBox: _, ...entry }: SelectedEntry) {
