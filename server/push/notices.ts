@@ -60,6 +60,12 @@ const methodsOf = (method: unknown) =>
 const lastEditOf = ({ original_bill_data }: Fields) =>
   readStoredList<Fields>(Object(original_bill_data).edits).at(-1)?.no
 
+/** Staff who buy on credit owe it themselves, whomever else the bill names. */
+const buyerOf = ({ employee_id, employee_name, customer_name, customer_phone }: Fields) =>
+  employee_id
+    ? firstText(employee_name, 'an employee')
+    : firstText(customer_name, employee_name, customer_phone)
+
 /** How a bill was paid, and who owes what was not. */
 function howPaid(sale: ShopRecord) {
   const parts = Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
@@ -68,7 +74,7 @@ function howPaid(sale: ShopRecord) {
   return {
     methods: methods.join(' + ').replaceAll('_', ' '),
     ...(creditCentsOf(sale) > 0 && {
-      debtor: firstText(sale.customer_name, sale.employee_name, sale.customer_phone),
+      debtor: buyerOf(sale),
       ids: debtors.map(id => String(id || '')),
     }),
   }
@@ -106,7 +112,7 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   }
   if (isRefundReceipt(sale)) return []
   const methods = methodsOf(sale.payment_method)
-  const buyer = firstText(sale.customer_name, sale.employee_name)
+  const buyer = buyerOf(sale)
   const told: Told[] = [
     ['sales', 'New sale', 'reports', [bill, money(sale.total_amount), items(sent.items), methods, buyer, by]],
   ]

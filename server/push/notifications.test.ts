@@ -390,7 +390,8 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       refund('3', { cashier_name: 'kamala ' }),
       refund('made up', { cashier_name: 'Nimal.' }),
       sale(soap, 1, {
-        ...{ sale_number: 'old', payment_method: 'credit_sale', customer_name: 'Asha', is_refund: true },
+        ...{ sale_number: 'old', payment_method: 'credit_sale', is_refund: true },
+        ...{ customer_name: 'Asha', employee_id: 7, employee_name: 'Ravi' },
         created_at: daysFromNow(-2),
       }),
       create('cash_register', {
@@ -417,7 +418,7 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       `Bill 4 · Rs. -10 · of bill 7 · by ${'K'.repeat(40)} ${sender}`,
       expect.stringMatching(`cash Rs. 5 .* by Kamala ${sender}$`),
       'Token 5 · Rs. 9,000 · 0 items',
-      'Asha · Rs. 150 · Bill old',
+      'Ravi · Rs. 150 · Bill old',
       'REG-2',
       'REG-2 · sales Rs. 0 · cash Rs. 5 · difference Rs. 5',
     ])
