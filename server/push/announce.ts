@@ -1,5 +1,6 @@
 import { readCents } from '../../common/money'
-import type { ShopRecord } from '../../common/records/kinds'
+import { isServerId } from '../../common/records/ids'
+import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt } from '../../common/sale/classification'
 import { shopMoney } from '../../common/shop/messages'
 import type { PlacedOrder } from '../../common/shop/orders'
@@ -13,6 +14,7 @@ import { findPersonName } from '../records/effects/firstSum'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { LONGEST_BODY, listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
+import type { Names } from './moneyRecords'
 import { cashierOf, type Happening, isToldLate, mayBeNews, noticesOf } from './notices'
 
 const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
@@ -71,13 +73,15 @@ async function tellOwners(
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
   for (const happening of news) {
-    const { record } = happening
+    const { record, before } = happening
     const branch = branches.find(({ id }) => id === record.branch_id)
+    const names = await readNames(database, happening.kind, record)
+    const formerNames = before ? await readNames(database, happening.kind, before) : {}
     const linkedName = isRefundReceipt(record)
       ? firstText(takeRefundOf(record, refunds)?.refund_number)
-      : await readLinkedName(database, record)
+      : firstText(...NAMED_BY.map(field => names[field]))
     const isInOtherName = namesOther(record, senderId, accounts, isOwner)
-    const surroundings = { timeZone, linkedName, sender, isInOtherName }
+    const surroundings = { timeZone, linkedName, names, formerNames, sender, isInOtherName }
     const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
     if (isLate(happening)) for (const notice of told) gather(late, notice)
     else notices.push(...told)
@@ -129,15 +133,22 @@ function gather(late: Notice[], { body, ...notice }: Notice): void {
   else late.push({ ...notice, body, timestamp: Date.now() })
 }
 
-async function readLinkedName(queries: Queries, record: ShopRecord): Promise<string> {
-  const { business_id, supplier_id, employee_id, sale_id, customer_id, customer_name } = record
-  const find = (kind: 'suppliers' | 'employees' | 'sales' | 'customers', id: unknown) =>
-    Number.isSafeInteger(id) ? findRecord(queries, kind, business_id, Number(id)) : undefined
-  const linked =
-    (await find('suppliers', supplier_id)) ??
-    (await find('employees', employee_id)) ??
-    (await find('sales', sale_id)) ??
-    (customer_name ? undefined : await find('customers', customer_id))
-  const names = ['supplier_name', 'full_name', 'name', 'sale_number', 'customer_name']
-  return firstText(...names.map(name => linked?.[name]))
+/** A record is known by the first of these that it refers to. */
+const NAMED_BY = [
+  ...['supplier_id', 'employee_id', 'customer_id', 'sale_id'],
+  ...['account_id', 'from_account_id', 'to_account_id'],
+]
+const NAMES = ['supplier_name', 'full_name', 'name', 'sale_number', 'customer_name', 'account_name']
+
+/** By what the server knows them, whatever the record says itself. */
+async function readNames(queries: Queries, kind: Kind, record: ShopRecord): Promise<Names> {
+  const names: Record<string, string> = {}
+  for (const field of NAMED_BY) {
+    const [referred, id] = [KINDS[kind].refersTo?.[field], record[field]]
+    if (!referred || !isServerId(id)) continue
+    // These are all records of a shop, which have this form.
+    const found = await findRecord(queries, referred as 'customers', record.business_id, Number(id))
+    if (found) names[field] = firstText(...NAMES.map(name => found[name]))
+  }
+  return names
 }

@@ -4,7 +4,6 @@ import { isCustomerIncome } from '../../common/ledger/customerIncome'
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
-import { extractRegisterNumber } from '../../common/register/registers'
 import { isRefundReceipt, splitPaymentAmount } from '../../common/sale/classification'
 import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
@@ -15,6 +14,7 @@ import { isClosed, isUncounted } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
 import { centsOfReplacedEdit, isEditedTwice } from '../records/effects/replacedEdit'
 import type { Notice } from './deliver'
+import { changedMoney, MONEY_RECORDS, type Names } from './moneyRecords'
 
 /** A record that a device has made, or changed from what it was `before`. */
 export interface Happening {
@@ -32,6 +32,9 @@ export interface Surroundings {
   timeZone: string
   /** The name of the supplier, employee or customer that it links to, or the number of its bill or refund. */
   linkedName: string
+  names: Names
+  /** Of what it was before. */
+  formerNames: Names
   /** Whose session sent it. */
   sender: string
   /** Whether it names somebody else who has an account. */
@@ -48,9 +51,9 @@ const items = (list: unknown) => Array.isArray(list) && counted(list.length, 'it
 export const cashierOf = (record: Fields) => firstText(record.cashier_name, record.employee_name)
 /** A made-up name leaves room for the true one. */
 const LONGEST_NAME = 40
-/** The name is only what a device says. */
+/** The name is only what a device says, if it says any. */
 const byWhom = (name: string, { sender, isInOtherName }: Surroundings) =>
-  named('by', name && isInOtherName ? `${name.slice(0, LONGEST_NAME)} at the till of ${sender}` : name)
+  `by ${name && isInOtherName ? `${name.slice(0, LONGEST_NAME)} at the till of ${sender}` : name || sender}`
 const clock = (time: unknown, timeZone: string) =>
   toEpochMs(time) > 0 &&
   new Date(toEpochMs(time)).toLocaleTimeString('en-US', { timeZone, timeStyle: 'short' })
@@ -61,20 +64,20 @@ const lastEditOf = ({ original_bill_data }: Fields) =>
   readStoredList<Fields>(Object(original_bill_data).edits).at(-1)?.no
 
 /** Staff who buy on credit owe it themselves, whomever else the bill names. */
-const buyerOf = ({ employee_id, employee_name, customer_name, customer_phone }: Fields) =>
+const buyerOf = ({ employee_id, employee_name, customer_name, customer_phone }: Fields, names: Names) =>
   employee_id
-    ? firstText(employee_name, 'an employee')
-    : firstText(customer_name, employee_name, customer_phone)
+    ? firstText(names.employee_id, employee_name, 'an employee')
+    : firstText(names.customer_id, customer_name, employee_name, customer_phone)
 
 /** How a bill was paid, and who owes what was not. */
-function howPaid(sale: ShopRecord) {
+function howPaid(sale: ShopRecord, names: Names) {
   const parts = Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
   const methods = parts.map(([method, sum]) => (parts[1] ? `${method} ${formatRupeesCompact(sum)}` : method))
   const debtors = [sale.employee_id, sale.customer_id, sale.customer_local_id]
   return {
     methods: methods.join(' + ').replaceAll('_', ' '),
     ...(creditCentsOf(sale) > 0 && {
-      debtor: buyerOf(sale),
+      debtor: buyerOf(sale, names),
       ids: debtors.map(id => String(id || '')),
     }),
   }
@@ -96,13 +99,15 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
     // Not always who sold it.
     const editor = named('by', text(Object(sale.original_bill_data).edited_by_name)) || by
     const [now, was] = [sale, before].map(one => money(one.total_amount) || '')
-    const isPaidAlike = isDeepStrictEqual(howPaid(sale), howPaid(before))
-    const former = isPaidAlike ? now !== was && was : `${was} ${wordsOf(howPaid(before))}`
+    const [paid, wasPaid] = [howPaid(sale, surroundings.names), howPaid(before, surroundings.formerNames)]
+    const former = isDeepStrictEqual(paid, wasPaid) ? now !== was && was : `${was} ${wordsOf(wasPaid)}`
+    const isOthersDebt = paid.ids?.some(Boolean) && !isDeepStrictEqual(paid.ids, wasPaid.ids)
     // The reports of its day have been read.
     const isReduced = readCents(sale.discount_amount) > readCents(before.discount_amount)
     const discount = isReduced && named('discount', money(sale.discount_amount))
     const other = isEditedTwice(before, sent) && wordsOfReplaced(centsOfReplacedEdit(before, sale))
-    const parts = [bill, named('now', now), discount, named('was', former), other, items(sent.items), editor]
+    const sum = isOthersDebt ? `${now} ${wordsOf(paid)}` : now
+    const parts = [bill, named('now', sum), discount, named('was', former), other, items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   // The refund itself is told of, if there is one.
@@ -112,7 +117,7 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   }
   if (isRefundReceipt(sale)) return []
   const methods = methodsOf(sale.payment_method)
-  const buyer = buyerOf(sale)
+  const buyer = buyerOf(sale, surroundings.names)
   const told: Told[] = [
     ['sales', 'New sale', 'reports', [bill, money(sale.total_amount), items(sent.items), methods, buyer, by]],
   ]
@@ -141,25 +146,23 @@ function ofRegister({ record, before }: Happening, surroundings: Surroundings): 
   return told
 }
 
-function ofChangedSum(
-  [category, title, page, name]: [NotificationCategory, string, string, string],
+function ofChangedMoney(
+  { kind, record }: Happening,
   before: ShopRecord,
-  changed: ShopRecord,
-  sender: string,
+  linkedName: string,
+  { names, formerNames, sender }: Surroundings,
 ): Told[] {
-  if (changed.deleted_at) {
-    const parts = [name, money(before.amount), methodsOf(before.payment_method), named('by', sender)]
+  const money = MONEY_RECORDS[kindOf({ kind, record })]
+  if (!money) return []
+  const [category, title, page] = money.told
+  const name = firstText(money.name && record[money.name], linkedName)
+  if (record.deleted_at) {
+    const parts = [name, formatRupeesCompact(before[money.sum]), money.facts[0]?.(before), `by ${sender}`]
     return [[category, `${title} deleted`, page, parts]]
   }
-  const sourceOf = (one: ShopRecord) => [methodsOf(one.payment_method), extractRegisterNumber(one)]
-  const isPaidAlike = isDeepStrictEqual(sourceOf(before), sourceOf(changed))
-  if (readNumber(changed.amount) === readNumber(before.amount) && isPaidAlike) return []
-  const sums = [changed, before].map(one =>
-    [money(one.amount), ...(isPaidAlike ? [] : sourceOf(one))].filter(Boolean).join(' '),
-  )
-  const by = named('by', text(Object(changed.first_sum).changed_by_name))
-  const parts = [name, `now ${sums[0]}`, `was ${sums[1]}`, by]
-  return [[category, `${title} changed`, page, parts]]
+  const changed = changedMoney(kind, money, [record, names], [before, formerNames])
+  const parts = changed && [name, `now ${changed.now}`, `was ${changed.was}`, `by ${sender}`]
+  return parts ? [[category, `${title} changed`, page, parts]] : []
 }
 
 function ofTimecard({ record, before }: Happening, name: string, timeZone: string): Told[] {
@@ -189,32 +192,36 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, sender: string) =
   held_bills: one => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes)]],
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
   supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
-  expenses: (one, name) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), firstText(one.vendor_name, name), firstText(one.notes, one.description)]],
+  expenses: (one, name) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), firstText(name, one.vendor_name), firstText(one.notes, one.description)]],
   employees: one => ['new_employees', 'New employee', 'employees', [firstText(one.full_name, one.name), ...[one.employee_code, one.position, one.phone].map(text)]],
   employee_loans: (one, name) => ['employee_loans', 'Employee loan', 'employees', [name, money(one.total_amount), named('principal', money(one.principal_amount)), Number(one.installment_count) > 0 && counted(Number(one.installment_count), 'installment'), named('due', text(one.due_date))]],
   employee_dayoffs: (one, name) => ['employee_dayoffs', 'Employee day-off', 'employees', [name, text(one.dayoff_type), [...new Set([one.start_date, one.end_date].map(text))].filter(Boolean).join(' to '), text(one.status)]],
   salary_payments: (one, name) => ['salary_paid', 'Salary paid', 'employees', [name, money(one.advance_payment), text(one.paid_on), text(one.notes)]],
   customers: one => ['new_customers', 'New customer', 'customers', [one.customer_name, one.customer_code, one.phone, one.email].map(text)],
-  customer_payments: (one, name) => ['credit_payments', 'Payment received', 'customers', [firstText(one.customer_name, name), money(one.amount), methodsOf(one.payment_method)]],
+  customer_payments: (one, name) => ['credit_payments', 'Payment received', 'customers', [name, money(one.amount), methodsOf(one.payment_method)]],
 }
 
-const SUMS: readonly Kind[] = ['expenses', 'customer_payments', 'supplier_bills']
-const CHANGES_TOO: readonly Kind[] = ['sales', 'cash_registers', 'timecards', ...SUMS]
+const WITH_CHANGES: readonly Kind[] = ['sales', 'cash_registers', 'timecards']
 
 /** A customer pays at the till, or into an account of the ledger. */
 const kindOf = ({ kind, record }: { kind: Kind; record: object }) =>
   kind === 'transactions' && isCustomerIncome(record) ? 'customer_payments' : kind
 
 /** Whether it may be worth a message, before anything is looked up for it. */
-export const mayBeNews = (happening: Happening) =>
-  (happening.record.deleted_at ? SUMS : CHANGES_TOO).includes(kindOf(happening)) ||
-  (!happening.before && kindOf(happening) in OF_NEW)
+export function mayBeNews(happening: Happening): boolean {
+  const kind = kindOf(happening)
+  if (WITH_CHANGES.includes(kind)) return !happening.record.deleted_at
+  if (!happening.before) return kind in OF_NEW
+  // What a deleted account still held is told in the evening.
+  return kind in MONEY_RECORDS && !(kind === 'accounts' && happening.record.deleted_at)
+}
 
-const MONEY_OUT: readonly Kind[] = ['refunds', 'exchange_tokens', 'expenses', 'customer_payments']
+const GIVEN_BACK: readonly Kind[] = ['refunds', 'exchange_tokens']
 
 /** Whatever may take money or a debt away is told however late it comes: its time is only what its device says. */
 export const isToldLate = (happening: Happening) =>
-  MONEY_OUT.includes(kindOf(happening)) ||
+  kindOf(happening) in MONEY_RECORDS ||
+  GIVEN_BACK.includes(happening.kind) ||
   (happening.kind === 'cash_registers' && isClosed(happening.record)) ||
   (happening.kind === 'sales' &&
     (!!happening.before || isRefundReceipt(happening.record) || creditCentsOf(happening.record) > 0))
@@ -223,26 +230,17 @@ function tell(happening: Happening, surroundings: Surroundings): Told[] {
   const { timeZone, linkedName, sender } = surroundings
   const { record, before, at } = happening
   const kind = kindOf(happening)
-  const name = firstText(record.employee_name, linkedName)
+  const name = firstText(linkedName, record.employee_name, record.customer_name)
   if (kind === 'sales') return ofSale(happening, surroundings)
   if (kind === 'cash_registers') return ofRegister(happening, surroundings)
   if (kind === 'timecards') return ofTimecard(happening, name, timeZone)
-  if (kind === 'expenses' && before)
-    return ofChangedSum(['expenses', 'Expense', 'expenses', text(record.category)], before, record, sender)
-  if (kind === 'supplier_bills' && before) {
-    const [was, now] = [before, record].map(one => ({ ...one, amount: one.bill_amount }))
-    const number = text(record.bill_number)
-    return was && now
-      ? ofChangedSum(['supplier_bills', 'Supplier bill', 'bills', number], was, now, sender)
-      : []
-  }
-  if (kind === 'customer_payments' && before) {
-    const buyer = firstText(record.customer_name, name)
-    return ofChangedSum(['credit_payments', 'Payment', 'customers', buyer], before, record, sender)
-  }
+  if (before) return ofChangedMoney(happening, before, name, surroundings)
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
   const told = OF_NEW[kind]?.({ ...record, paid_on }, name, sender)
-  return told ? [told] : []
+  if (!told) return []
+  const [category, title, page, parts] = told
+  const isMoney = kind in MONEY_RECORDS || kind === 'exchange_tokens'
+  return [[category, title, page, isMoney ? [...parts, `by ${sender}`] : parts]]
 }
 
 /** A made-up number would push the sum out of sight. */

@@ -103,6 +103,7 @@ test('what happens in a shop is told in its category, and an edit that comes aga
     data,
     client_timestamp: new Date().toISOString(),
   })
+  const by = `by ${owner.person.username}`
   const changes = [
     supplier,
     create('supplier_bill', {
@@ -125,10 +126,10 @@ test('what happens in a shop is told in its category, and an edit that comes aga
     .poll(told, PATIENCE)
     .toEqual([
       'new_suppliers: Lanka Soap · S1',
-      'supplier_bills: Bill-07 · Rs. 1,200.50 · Lanka Soap',
-      'cash_register_opened: REG-0001 · opening cash Rs. 500',
-      'credit_sales: Asha · Rs. 150 · Bill 7',
-      `edited_bills: Bill 7 · now Rs. 140 · was Rs. 150 · 1 item · by ${owner.person.username}`,
+      `supplier_bills: Bill-07 · Rs. 1,200.50 · Lanka Soap · ${by}`,
+      `cash_register_opened: REG-0001 · opening cash Rs. 500 · ${by}`,
+      `credit_sales: Asha · Rs. 150 · Bill 7 · ${by}`,
+      `edited_bills: Bill 7 · now Rs. 140 · was Rs. 150 · 1 item · ${by}`,
       expect.stringMatching(/^cash_register_closed: REG-0001 .*cash Rs. 490/),
       `charges: Bag · Rs. 5 · by ${cashier.person.username}`,
     ])
@@ -265,7 +266,8 @@ test('no crowd of edits hides the one that takes money away', async () => {
 })
 
 test('returns, held bills, expenses and what concerns the staff are told with their figures', async () => {
-  const { push, addProduct, phone } = await shopWithPhone()
+  const { owner, push, addProduct, phone } = await shopWithPhone()
+  const by = `by ${owner.person.username}`
   const soap = await addProduct()
   const bill = sale(soap, 2, { sale_number: '7' })
   const employee = create('employee', { full_name: 'Nimal', employee_code: 'E1', position: 'Cashier' })
@@ -342,23 +344,23 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       expect.stringMatching(
         /^refunds: REF-1 · Rs. 150 · of bill 7 · Broken · credit sale \+ gift voucher · at the till of shop-owner/,
       ),
-      'exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7',
-      'refunds: Bill 8 · Rs. -151 · of bill 7',
+      `exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7 · ${by}`,
+      `refunds: Bill 8 · Rs. -151 · of bill 7 · ${by}`,
       'held_bills: Rs. 150 · 1 item · Red cap',
-      'expenses: Tea · Rs. 80',
+      `expenses: Tea · Rs. 80 · ${by}`,
       expect.stringMatching(/^expenses: Tea · now Rs. 800 · was Rs. 80 · by shop-owner/),
       expect.stringMatching(/^expenses: Tea · now Rs. 800 cash REG-9 · was Rs. 800 cash · by shop-owner/),
       'new_employees: Nimal · E1 · Cashier',
       expect.stringMatching(/^employee_clock: Nimal · in at 8:00.AM$/),
-      'employee_loans: Nimal · Rs. 1,100 · principal Rs. 1,000 · 2 installments',
+      `employee_loans: Nimal · Rs. 1,100 · principal Rs. 1,000 · 2 installments · ${by}`,
       'employee_dayoffs: Nimal · leave · 2026-01-06',
-      expect.stringMatching(/^salary_paid: Nimal · Rs. 500 · \d{4}-/),
+      expect.stringMatching(/^salary_paid: Nimal · Rs. 500 · \d{4}-.* · by shop-owner/),
       expect.stringMatching(/^new_customers: Asha/),
-      'credit_payments: Asha · Rs. 20 · bank transfer',
-      'credit_payments: Asha · Rs. 30 · bank transfer',
+      `credit_payments: Asha · Rs. 20 · bank transfer · ${by}`,
+      `credit_payments: Asha · Rs. 30 · bank transfer · ${by}`,
       expect.stringMatching(/^credit_payments: Asha · now Rs. 500 · was Rs. 30 · by shop-owner/),
       expect.stringMatching(/^credit_payments: Asha · Rs. 500 · bank transfer · by shop-owner/),
-      expect.stringMatching(/^expenses: Tea · Rs. 800 · cash · by shop-owner/),
+      expect.stringMatching(/^expenses: Tea · Rs. 800 · cash REG-9 · by shop-owner/),
     ])
 })
 
@@ -417,10 +419,10 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       `Bill made up · Rs. -10 · of bill 7 · by Nimal. ${sender}`,
       `Bill 4 · Rs. -10 · of bill 7 · by ${'K'.repeat(40)} ${sender}`,
       expect.stringMatching(`cash Rs. 5 .* by Kamala ${sender}$`),
-      'Token 5 · Rs. 9,000 · 0 items',
-      'Ravi · Rs. 150 · Bill old',
-      'REG-2',
-      'REG-2 · sales Rs. 0 · cash Rs. 5 · difference Rs. 5',
+      `Token 5 · Rs. 9,000 · 0 items · by ${by.person.username}`,
+      `Ravi · Rs. 150 · Bill old · by ${by.person.username}`,
+      `REG-2 · by ${by.person.username}`,
+      `REG-2 · sales Rs. 0 · cash Rs. 5 · difference Rs. 5 · by ${by.person.username}`,
     ])
 })
 
@@ -1053,6 +1055,61 @@ test('what staff delete with money in it is told once', async () => {
     `Rs. 90 · deleted by ${by.person.username} · Account Bank with money in it`,
     `Rs. 700 · sent by ${by.person.username} · Ravi by the opening balance`,
   ])
+})
+
+test('whatever makes other money of a record is told with who did it, however late, and what says the same is not', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const people = ['Kamala', 'Nimal'].map(full_name => create('employee', { full_name }))
+  const suppliers = ['Lanka Soap', 'Ceylon Tea'].map(supplier_name => create('supplier', { supplier_name }))
+  const accounts = ['Safe', 'Bank'].map(account_name =>
+    create('account', { account_name, opening_balance: 900, status: 'active' }),
+  )
+  const asha = create('customer', { customer_name: 'Asha' })
+  const { new_ids } = await push([...people, ...suppliers, ...accounts, asha])
+  const idOf = (one: Sent | undefined) => new_ids[String(one?.local_id)]
+  const [safe, bank] = accounts.map(idOf)
+  const [soap, tea] = suppliers.map(idOf)
+  const his = { employee_local_id: people[0]?.local_id, employee_name: 'Kamala' }
+  const hers = { employee_id: idOf(people[1]) }
+  const entry = { amount: 50, date: '2026-01-02', status: 'Completed', payment_method: 'Cash' }
+  const income = { ...entry, type: 'Income', to_account_id: safe, customer_id: idOf(asha) }
+  const payment = { ...entry, type: 'Payment', from_account_id: safe, supplier_id: soap }
+  const cheque = { amount: 70, payment_method: 'Check', cheq_status: 'Bounced', customer_id: idOf(asha) }
+  // biome-ignore format: one to a line, as a table
+  const cases: [entity: string, data: object, same: object, change: object, told: string][] = [
+    ['transaction', income, { amount: '50', customer_name: 'Asha' }, { status: 'Cancelled' }, 'Payment changed: Asha · now Rs. 50 cancelled · was Rs. 50 completed'],
+    ['customer_payment', cheque, { notes: 'x' }, { cheq_status: 'Cleared' }, 'Payment changed: Asha · now Rs. 70 cleared · was Rs. 70 bounced'],
+    ['transaction', payment, { status: 'completed' }, { from_account_id: bank }, 'Ledger entry changed: Lanka Soap · now Rs. 50 from Bank · was Rs. 50 from Safe'],
+    ['expense', { category: 'Salary', amount: 20, ...his }, { employee_id: idOf(people[0]) }, hers, 'Expense changed: Salary · now Rs. 20 of Nimal · was Rs. 20 of Kamala'],
+    ['expense', { category: 'Salary', amount: 21, ...his }, { payment_method: 'Cash' }, { category: 'Tea' }, 'Expense changed: Tea · now Rs. 21 · was Rs. 21 as salary'],
+    ['expense', { category: 'Tea', amount: 22, payment_method: 'cash' }, { category: 'Food' }, { payment_method: '{"cash":1}' }, 'Expense changed: Food · now Rs. 22 {"cash":1} · was Rs. 22 cash'],
+    ['employee_loan', { total_amount: 90, ...his }, { status: 'paid' }, hers, 'Employee loan changed: Nimal · now Rs. 90 of Nimal · was Rs. 90 of Kamala'],
+    ['salary_payment', { advance_payment: 30, ...his }, { notes: 'x' }, { advance_payment: 3 }, 'Salary payment changed: Kamala · now Rs. 3 · was Rs. 30'],
+    ['supplier_bill', { bill_number: 'B1', bill_amount: 10, supplier_id: soap }, { bill_date: '2026-01-03' }, { supplier_id: tea }, 'Supplier bill changed: B1 · now Rs. 10 of Ceylon Tea · was Rs. 10 of Lanka Soap'],
+    ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Opening balance changed: Drawer · now Rs. 400 · was Rs. 800'],
+  ]
+  const made = cases.map(([entity, data]) => create(entity, { ...data }))
+  const edits = (place: 2 | 3) =>
+    made.map(
+      (one, n): Sent => ({
+        ...{ ...one, action: 'update', data: { ...cases[n]?.[place] } },
+        client_timestamp: daysFromNow(-2),
+      }),
+    )
+  expect(await push(made)).toMatchObject({ errors: [] })
+  expect(await push([...edits(2), ...edits(3)], { by })).toMatchObject({ errors: [] })
+  const told = () =>
+    phone.messages
+      .filter(({ title }) => String(title).includes('changed'))
+      .flatMap(({ title, body }) =>
+        String(body)
+          .split(', ')
+          .map(one => `${String(title).split(' · ')[0]}: ${one}`),
+      )
+  await expect
+    .poll(() => told().sort(), PATIENCE)
+    .toEqual(cases.map(one => `${one[4]} · by ${by.person.username}`).sort())
 })
 
 test('what was paid by a gift voucher that nobody has sold a day later is told once', async () => {

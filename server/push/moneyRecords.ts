@@ -1,0 +1,108 @@
+import { formatRupeesCompact } from '../../common/money'
+import type { NotificationCategory } from '../../common/notifications/preferences'
+import { isCancelled } from '../../common/payroll/loans'
+import { KINDS, type Kind, localIdField } from '../../common/records/kinds'
+import { extractRegisterNumber } from '../../common/register/registers'
+import { normalizePaymentMethod } from '../../common/sale/classification'
+import { firstText, plainText } from '../../common/text/cleanText'
+import type { Fields } from '../records/effects/effects'
+
+/** What a record refers to, by the fields that do. */
+export type Names = Readonly<Record<string, string>>
+
+interface MoneyRecord {
+  told: [category: NotificationCategory, title: string, page: string]
+  /** By which owners know it; else it is known by whose it is. */
+  name?: string
+  sum: string
+  /** How it was paid, and what else decides whether it counts. */
+  facts: ((one: Fields) => string)[]
+}
+
+/** Both stand there for a cheque, mostly with the same word. */
+const statusOf = ({ status, cheq_status }: Fields) =>
+  [...new Set([status, cheq_status].map(plainText))].filter(Boolean).join(' ')
+/** As drawers read them. An expense without a method came out of one, a payment went into none. */
+const paidBy = (usual: string) => (one: Fields) => {
+  const method = one.payment_method ? normalizePaymentMethod(one.payment_method) : usual
+  return [method.replaceAll('_', ' '), extractRegisterNumber(one)].filter(Boolean).join(' ')
+}
+/** Of these categories, expenses come off somebody's pay, or off what a supplier gets. */
+const payOf = ({ category }: Fields) =>
+  ['salary', 'supplier payment'].includes(plainText(category)) ? `as ${plainText(category)}` : ''
+const ofLedger = [paidBy(''), ({ type }: Fields) => plainText(type), statusOf]
+
+/** All that says how much money it is, how it was paid and whether it counts. Whose it is, its references say. */
+export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
+  expenses: {
+    told: ['expenses', 'Expense', 'expenses'],
+    name: 'category',
+    sum: 'amount',
+    facts: [paidBy('cash'), payOf],
+  },
+  customer_payments: { told: ['credit_payments', 'Payment', 'customers'], sum: 'amount', facts: ofLedger },
+  transactions: { told: ['expenses', 'Ledger entry', 'accounts'], sum: 'amount', facts: ofLedger },
+  supplier_bills: {
+    told: ['supplier_bills', 'Supplier bill', 'bills'],
+    name: 'bill_number',
+    sum: 'bill_amount',
+    facts: [],
+  },
+  // Each salary pays a part of it, the last one the rest.
+  employee_loans: {
+    told: ['employee_loans', 'Employee loan', 'employees'],
+    sum: 'total_amount',
+    facts: [loan => (isCancelled(loan) ? 'cancelled' : '')],
+  },
+  salary_payments: {
+    told: ['salary_paid', 'Salary payment', 'employees'],
+    sum: 'advance_payment',
+    facts: [],
+  },
+  accounts: {
+    told: ['expenses', 'Opening balance', 'accounts'],
+    name: 'account_name',
+    sum: 'opening_balance',
+    facts: [],
+  },
+}
+
+const OWNERS: readonly Kind[] = ['customers', 'suppliers', 'employees', 'accounts']
+const ownersOf = (kind: Kind) =>
+  Object.entries(KINDS[kind].refersTo ?? {}).flatMap(([name, referred]) =>
+    OWNERS.includes(referred) ? [name] : [],
+  )
+
+/** The server's id may come later than the local one. */
+function isSameOwner(name: string, one: Fields, other: Fields): boolean {
+  if (one[name] && other[name]) return String(one[name]) === String(other[name])
+  const [local, otherLocal] = [one, other].map(({ [localIdField(name)]: id }) => id || null)
+  return local === otherLocal && Boolean(local || !(one[name] || other[name]))
+}
+
+const ownerWords = (name: string, one: Fields, names: Names) => {
+  const owner = firstText(names[name], one[name.replace(/_id$/, '_name')])
+  const word = { from_account_id: 'from', to_account_id: 'into', account_id: 'into' }[name] ?? 'of'
+  return owner && `${word} ${owner}`
+}
+
+/** What a change has made of a record and what it was, each in words; null where it is the same money. */
+export function changedMoney(
+  kind: Kind,
+  { sum, facts }: MoneyRecord,
+  [record, names]: [Fields, Names],
+  [before, formerNames]: [Fields, Names],
+): { now: string; was: string } | null {
+  const sums = [record, before].map(one => formatRupeesCompact(one[sum]))
+  const others = [
+    ...facts.map(wordsOf => [wordsOf(record), wordsOf(before)]).filter(([now, was]) => now !== was),
+    ...ownersOf(kind)
+      .filter(name => !isSameOwner(name, record, before))
+      .map(name => [ownerWords(name, record, names), ownerWords(name, before, formerNames)]),
+  ]
+  if (sums[0] === sums[1] && others.length === 0) return null
+  const [now = '', was = ''] = [0, 1].map(side =>
+    [sums[side], ...others.map(words => words[side])].filter(Boolean).join(' '),
+  )
+  return { now, was }
+}
