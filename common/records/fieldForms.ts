@@ -22,7 +22,7 @@ export const FIELD_FORMS = {
   'customers.first_sum':
     'amount:n changed_at:t changed_by_name:t payment_method:t',
   'customers.opening_changes':
-    'amount:n by:n no:n',
+    'by:n customer_name:t day:t less:n no:n phone:t',
   'employee_loans.repayments':
     'advance_payment_ref:nt amount:n created_at:t due_date:t id:t notes:t original_amount:n paid_at:t parent_id:t payment_date:t seq:n status:t type:t',
   'employees.allowances':

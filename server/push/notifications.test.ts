@@ -1026,7 +1026,7 @@ test('where the evening fails to look through something, owners hear of it, and 
   ])
 })
 
-test('what staff delete with money in it is told once', async () => {
+test('what staff take off the lists with money in it is told once', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')
   const made = [
@@ -1040,21 +1040,82 @@ test('what staff delete with money in it is told once', async () => {
     create('account', { account_name: 'Empty' }),
     create('product', { product_name: 'Lamp', initial_stock: 2, cost_price: 500 }),
   ]
+  const inUse = { is_active: true, status: 'active' }
+  const hidden = [
+    create('customer', { ...inUse, customer_name: 'Kamal', opening_balance: 16_000 }),
+    create('product', { ...inUse, product_name: 'Fan', initial_stock: 3, cost_price: 5000 }),
+    create('account', { ...inUse, account_name: 'Safe', opening_balance: 14_000 }),
+    create('employee', { ...inUse, full_name: 'Piyal' }),
+    create('employee', { ...inUse, full_name: 'Nimal' }),
+    create('customer', { ...inUse, customer_name: 'Saman', opening_balance: 400 }),
+  ]
+  const bought = [-1, -90].map((days, n) =>
+    sale(0, 1, {
+      ...{ payment_method: 'credit_sale', payments: [{ method: 'credit_sale', amount: 150 }], items: [] },
+      ...{ employee_local_id: hidden[3 + n]?.local_id, created_at: daysFromNow(days) },
+    }),
+  )
+  const show = (one: Sent | undefined, isShown: boolean) =>
+    ({
+      ...{ ...one, action: 'update', client_timestamp: undefined },
+      data: { is_active: isShown, status: isShown ? 'active' : 'inactive' },
+    }) as Sent
   const remove = (one: (typeof made)[number] | undefined) =>
     ({ entity: String(one?.entity), action: 'delete', local_id: one?.local_id }) as const
   const passEvening = eveningsOf(server)
   await passEvening()
-  await push(made)
+  await push([...made, ...hidden, ...bought])
   const ravi = { entity: 'customer', action: 'update', local_id: made[1]?.local_id } as const
   await push([{ ...ravi, data: { opening_balance: 0 } }, ...made.slice(0, -1).map(remove)], { by })
   await push([remove(made.at(-1))])
-  for (const _ of [1, 2, 3]) await passEvening()
-  const told = phone.messages.filter(({ body }) => /deleted by|opening/.test(String(body)))
+  await push(
+    hidden.map(one => show(one, false)),
+    { by },
+  )
+  await push([show(hidden.at(-1), true)])
+  await passEvening()
+  // Nor does it help to bring one back for a moment each day.
+  await push([show(hidden[0], true), show(hidden[0], false)], { by })
+  for (const _ of [1, 2]) await passEvening()
+  const told = phone.messages.filter(({ body }) => /lists by|opening/.test(String(body)))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 58,000 · deleted by ${by.person.username} · Television with 1 in stock, Asha who owed money, Radio with 2 in stock, Flyer with 9 in stock`,
-    `Rs. 90 · deleted by ${by.person.username} · Account Bank with money in it`,
+    `Rs. 103,150 · taken off the lists by ${by.person.username} · Television with 1 in stock, Asha who owed money, Kamal who owed money, Fan with 3 in stock, Account Safe with money in it, Radio with 2 in stock, Piyal who bought on credit, Flyer with 9 in stock`,
+    `Rs. 90 · taken off the lists by ${by.person.username} · Account Bank with money in it`,
     `Rs. 700 · sent by ${by.person.username} · Ravi by the opening balance`,
   ])
+})
+
+test('a debt that is lowered or becomes another customer’s is told, whatever crowd of changes follows', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const [ravi, asha, nimal] = [
+    { customer_name: 'Ravi', phone: '0771111111', opening_balance: 5000 },
+    { customer_name: 'Asha', phone: '0772222222', opening_balance: 0 },
+    { customer_name: 'Nimal', phone: '0773333333', opening_balance: 9000 },
+  ].map(data => create('customer', data))
+  const change = (one: Sent | undefined, data: Record<string, unknown>) =>
+    ({ entity: 'customer', action: 'update', local_id: one?.local_id, data }) as const
+  const passEvening = eveningsOf(server)
+  await push([ravi, asha, nimal].flatMap(one => one ?? []))
+  await passEvening()
+  await push(
+    [
+      change(ravi, { customer_name: 'Asha' }),
+      change(ravi, { phone: '0772222222' }),
+      change(asha, { customer_name: 'Ravi', phone: '0771111111' }),
+      change(nimal, { customer_name: 'Nimal Perera' }),
+      ...Array.from({ length: 25 }, (_, n) => change(nimal, { opening_balance: 1000 + n / 100 })),
+    ],
+    { by },
+  )
+  for (const _ of [1, 2, 3]) await passEvening()
+  const { username } = by.person
+  expect(phone.messages.map(({ body }) => body).filter(body => /opening|renamed/.test(String(body)))).toEqual(
+    [
+      `Rs. 7,999.76 · sent by ${username} · Nimal Perera by the opening balance`,
+      `Rs. 5,000 · renamed by ${username} · Asha who was Ravi`,
+    ],
+  )
 })
 
 test('whatever makes other money of a record is told with who did it, however late, and what says the same is not', async () => {

@@ -7,8 +7,17 @@ export interface CustomerKinds {
 }
 
 export interface CustomerFields extends KeepsFirstSum {
-  /** What the opening balance was before each change of it, and by whom it was changed. The server writes it. */
-  opening_changes?: readonly { no?: number; by?: number; amount?: number }[] | null
+  /** By how much each person has lowered the opening balance in a day, and who he was before. The server writes it. */
+  opening_changes?:
+    | readonly {
+        no?: number
+        by?: number
+        day?: string
+        less?: number
+        customer_name?: string
+        phone?: string
+      }[]
+    | null
   customer_name: string
   /** Like the phone number not unique: two tills may be offline. */
   customer_code?: string | null

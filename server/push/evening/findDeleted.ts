@@ -1,36 +1,45 @@
 import { creditCentsOf } from '../../../common/customers/credit'
 import { formatQuantity, readCents, sumOf, toCents } from '../../../common/money'
 import { stockOf, unitCostOf } from '../../../common/products/summary'
-import type { ShopRecord } from '../../../common/records/kinds'
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
+import type { Fields } from '../../records/effects/effects'
+import { isListed } from '../../records/effects/listed'
 import { type RecordRow, toRecord } from '../../records/read'
-import type { Span, Stray, Strays } from './strays'
+import { hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
 
-/** Nobody takes what they have bought on credit off their pay any more. */
-async function owedByEmployee(queries: Queries, { business_id, id }: RecordRow): Promise<number> {
+/**
+ * Nobody takes what they have bought on credit off their pay any more. Of those who have just left, earlier pays have
+ * covered the rest.
+ */
+async function owedByEmployee(queries: Queries, { business_id, id, deleted_at }: RecordRow): Promise<number> {
   const rows = await queries.query<RecordRow>(
-    `select * from sales where business_id = $1 and deleted_at is null and data->>'employee_id' = $2`,
-    [business_id, String(id)],
+    `select * from sales where business_id = $1 and deleted_at is null and data->>'employee_id' = $2
+        and ($3 or created_at > now() - interval '2 months')`,
+    [business_id, String(id), deleted_at !== null],
   )
   return sumOf(rows, row => creditCentsOf(toRecord<'sales'>(row)))
 }
 
 /** Debts, goods and money that have left all totals with their customer, employee, product or account. */
 export async function findDeleted(queries: Queries, span: Span): Promise<Strays> {
-  const rows = await queries.query<RecordRow & { kind: string }>(
+  const found = await queries.query<RecordRow & { kind: Kind }>(
     `select * from records
-      where business_id = $1 and kind in ('customers', 'employees', 'products', 'accounts') and deleted_at is not null
-        and data ? 'deleted_by' and change_no > $2
-        and coalesce((data->>'deleted_no')::bigint, change_no) > $2
-        and coalesce((data->>'deleted_no')::bigint, change_no) <= $3
+      where business_id = $1 and kind in ('customers', 'employees', 'products', 'accounts') and change_no > $2
+        and ${hasNumberIn(`data->'departures'`, '$[*].no', '$2', '$3')}
       order by id`,
     span,
   )
+  // Whoever is back owes what he owed.
+  const rows = found.filter(row => !isListed(row.kind, toRecord<'customers'>(row)))
   const bought = new Map<number, number>()
   for (const row of rows) if (row.kind === 'employees') bought.set(row.id, await owedByEmployee(queries, row))
   const taken = rows.flatMap((row): Stray[] => {
-    const record: ShopRecord = { ...toRecord(row), kind: row.kind }
+    const stored = toRecord<'customers'>(row)
+    const departure = readStoredList<Fields>(stored.departures).findLast(({ no }) => isWithin(span, no))
+    const record: ShopRecord = { ...stored, kind: row.kind, deleted_by: departure?.by }
     const boughtCents = bought.get(row.id)
     if (boughtCents !== undefined)
       return boughtCents > 0 ? [{ ...record, cents: boughtCents, trouble: 'who bought on credit' }] : []
@@ -44,5 +53,5 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
     const cents = toCents(stock * (unitCostOf(record) || (readNumber(record.selling_price) ?? 0)))
     return stock > 0 ? [{ ...record, cents, trouble: `with ${formatQuantity(stock)} in stock` }] : []
   })
-  return { title: 'Please check', done: 'deleted', taken }
+  return { title: 'Please check', done: 'taken off the lists', taken }
 }

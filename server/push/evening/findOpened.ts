@@ -1,4 +1,5 @@
-import { readCents } from '../../../common/money'
+import { customerPhoneKey } from '../../../common/customers/balance'
+import { readCents, sumOf } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
@@ -6,8 +7,11 @@ import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
 import { ARE_OWNERS, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
 
-/** What customers are said to have paid ahead, or not to owe any more: no drawer has had it. */
-export async function findOpened(queries: Queries, span: Span): Promise<Strays> {
+/**
+ * What customers are said to have paid ahead, or not to owe any more: no drawer has had it. Nor does anybody owe what
+ * another has bought, who has his name and number now.
+ */
+export async function findOpened(queries: Queries, span: Span): Promise<Strays[]> {
   const rows = await queries.query<RecordRow & { created_no: number; is_of_office: boolean }>(
     `select *, array[coalesce(data->>'sent_by', data->>'created_by', '')] ${ARE_OWNERS} as is_of_office
        from customers
@@ -18,20 +22,27 @@ export async function findOpened(queries: Queries, span: Span): Promise<Strays> 
     span,
   )
   const isNew = (no: unknown) => isWithin(span, no)
-  const taken = rows.flatMap((row): Stray[] => {
-    const customer: ShopRecord = { ...toRecord<'customers'>(row), kind: 'customers' }
+  const taken: Stray[] = []
+  const renamed: Stray[] = []
+  for (const row of rows) {
+    const customer: ShopRecord = { ...toRecord<'customers'>(row), kind: 'customers', deleted_by: null }
     const changes = readStoredList<Fields>(customer.opening_changes)
-    // What it was from each change on.
-    const sums = [...changes.map(({ amount }) => readCents(amount)), readCents(customer.opening_balance)]
-    const opened = -(sums[0] ?? 0)
+    const lowered = sumOf(changes, ({ less }) => readCents(less))
     const lessBy = new Map<unknown, number>()
     if (isNew(row.created_no) && !row.is_of_office)
-      lessBy.set(customer.sent_by ?? customer.created_by, opened)
-    for (const [place, { no, by }] of changes.entries())
-      if (isNew(no)) lessBy.set(by, (lessBy.get(by) ?? 0) + (sums[place] ?? 0) - (sums[place + 1] ?? 0))
-    return [...lessBy].flatMap(([sent_by, cents]) =>
-      cents > 0 ? [{ ...customer, cents, sent_by, deleted_by: null, trouble: 'by the opening balance' }] : [],
-    )
-  })
-  return { title: 'Owed less', taken }
+      lessBy.set(customer.sent_by ?? customer.created_by, -readCents(customer.opening_balance) - lowered)
+    const owed = readCents(customer.current_balance)
+    for (const { by: sent_by, less, customer_name, phone } of changes.filter(({ no }) => isNew(no))) {
+      lessBy.set(sent_by, (lessBy.get(sent_by) ?? 0) + readCents(less))
+      const isOther = customer_name !== customer.customer_name && phone !== customerPhoneKey(customer)
+      if (customer_name && phone && isOther && owed > 0)
+        renamed.push({ ...customer, cents: owed, sent_by, trouble: `who was ${customer_name}` })
+    }
+    for (const [sent_by, cents] of lessBy)
+      if (cents > 0) taken.push({ ...customer, cents, sent_by, trouble: 'by the opening balance' })
+  }
+  return [
+    { title: 'Owed less', taken },
+    { title: 'Please check', done: 'renamed', taken: renamed },
+  ]
 }

@@ -20,7 +20,16 @@ export interface Strays {
   title: string
   drawer?: string
   /** By the person that is named. */
-  done?: 'sent' | 'told' | 'last edited' | 'left' | 'recalled' | 'deleted' | 'taken off' | 'changed after it'
+  done?:
+    | 'sent'
+    | 'told'
+    | 'last edited'
+    | 'left'
+    | 'recalled'
+    | 'taken off the lists'
+    | 'taken off'
+    | 'changed after it'
+    | 'renamed'
   taken: Stray[]
   /** In all. */
   mostCents?: number

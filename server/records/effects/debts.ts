@@ -9,9 +9,9 @@ import {
 import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { readStoredList } from '../../../common/text/storedJson'
 import { findRecords } from '../read'
 import type { RecordWriter } from '../write'
+import { withDayChange } from './dayChanges'
 import { phoneHolders, unlinkedSales } from './debtors'
 import type { Effects, Fields } from './effects'
 import { keepFirstSum } from './firstSum'
@@ -19,9 +19,6 @@ import { bookOncePaid } from './oncePaid'
 
 // A customer's `current_balance` is added up anew, as devices do it, whenever something changes what he owes: so the
 // order in which bills, payments and he himself arrive does not matter.
-
-/** Each evening looks at those that came since. */
-const MOST_CHANGES = 20
 
 /** Without what may be large. */
 const FIGURES = `data - 'pictures' - 'original_bill_data'`
@@ -64,12 +61,7 @@ export const customers: Effects = {
     const { opening_balance = customer.opening_balance } = changes
     const opened = { ...customer, amount: customer.opening_balance }
     const kept = await keepFirstSum(records, opened, { amount: opening_balance }, personId)
-    const change = {
-      ...{ no: records.lastNumber(customer.business_id) + 1, by: personId },
-      amount: toRupees(readCents(customer.opening_balance)),
-    }
-    const opening_changes = [...readStoredList(customer.opening_changes), change].slice(-MOST_CHANGES)
-    return { ...changes, ...kept, ...(kept.first_sum ? { opening_changes } : {}) }
+    return { ...changes, ...kept, ...changedAccountOf(records, customer, changes, personId) }
   },
   async afterChange(records, before, after) {
     const keys = [before, after].map(customerPhoneKey)
@@ -78,6 +70,20 @@ export const customers: Effects = {
     if (isNumberMoved || before.opening_balance !== after.opening_balance)
       records.postpone(settleCustomers, [after.id])
   },
+}
+
+/** By how much his opening balance was lowered, and who he was before: another name and number make him somebody else. */
+function changedAccountOf(records: RecordWriter, customer: ShopRecord, changes: Fields, personId: number) {
+  const after: Fields = { ...customer, ...changes }
+  const less = readCents(customer.opening_balance) - readCents(after.opening_balance)
+  const who = { customer_name: customer.customer_name, phone: customerPhoneKey(customer) }
+  if (less === 0 && who.customer_name === after.customer_name && who.phone === customerPhoneKey(after))
+    return {}
+  const all = withDayChange(records, customer, customer.opening_changes, personId, who)
+  const ofDay = all.pop()
+  return {
+    opening_changes: [...all, { ...ofDay, less: toRupees(readCents(ofDay?.less) + less) }],
+  }
 }
 
 /** Before a number moves: the bills that only it ties to somebody stay his. */

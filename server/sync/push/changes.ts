@@ -178,6 +178,7 @@ const NOT_OWN = new Set([
     'sent_by',
     'deleted_by',
     'deleted_no',
+    'departures',
     'opening_changes',
     'names_no_register',
     'is_undelivered',

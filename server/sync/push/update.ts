@@ -5,9 +5,11 @@ import { Refusal } from '../../http/refusal'
 import { withPictureFiles } from '../../pictures/pictureFiles'
 import { EFFECTS } from '../../records/effects'
 import { keptForCounts } from '../../records/effects/closeFigures'
+import { withDayChange } from '../../records/effects/dayChanges'
 import type { Fields } from '../../records/effects/effects'
 import { IN_A_DRAWER, keptInDrawer } from '../../records/effects/intoDrawers'
 import { expectLateCash, listDeleted } from '../../records/effects/lateCash'
+import { leavesLists } from '../../records/effects/listed'
 import { awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import type { Change } from './changes'
@@ -57,6 +59,9 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const whole = allChanges && {
     ...allChanges,
     ...(allChanges.deleted_at ? { deleted_by: work.personId, deleted_no: no } : {}),
+    ...(leavesLists(kind, record, allChanges)
+      ? { departures: withDayChange(records, record, record.departures, work.personId) }
+      : {}),
     ...(keepsSums && keptForCounts(record, allChanges, movedAt, work.personId, no)),
   }
   const changes = whole && withinSize(kind, record, whole, sent.fields)

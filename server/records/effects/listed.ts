@@ -1,0 +1,20 @@
+import type { Kind } from '../../../common/records/kinds'
+import { isActiveEmployee } from '../../../common/staff/employees'
+import type { Fields } from './effects'
+
+/** As the lists of devices have it. */
+const ARE_ACTIVE: Partial<Record<Kind, (record: Fields) => boolean>> = {
+  customers: ({ is_active }) => is_active !== false,
+  products: ({ is_active }) => ![false, 0, '0'].includes(is_active as never),
+  accounts: ({ status }) => status === 'active',
+  employees: isActiveEmployee,
+}
+
+/** What is not is in no total either: its debt, money or stock is out of sight as if it were deleted. */
+export const isListed = (kind: Kind, record: Fields) =>
+  !record.deleted_at && (ARE_ACTIVE[kind]?.(record) ?? true)
+
+export function leavesLists(kind: Kind, record: Fields, changes: Fields): boolean {
+  if (!(kind in ARE_ACTIVE)) return false
+  return Boolean(changes.deleted_at) || (isListed(kind, record) && !isListed(kind, { ...record, ...changes }))
+}
