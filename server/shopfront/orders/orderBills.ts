@@ -1,23 +1,26 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
-import { formatQuantity, readCents, sumOf, toRupees } from '../../../common/money'
-import { soldPerProduct } from '../../../common/products/stock'
+import { formatQuantity, sumOf, toRupees } from '../../../common/money'
+import { soldPerProduct, soldProductId, takesStock } from '../../../common/products/stock'
 import { methodName } from '../../../common/receipt/payments'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { wasSoldAtRegister } from '../../../common/register/registers'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { costAt, toBillLine } from '../../../common/sale/lines'
 import { buildSale } from '../../../common/sale/newSale'
 import { ONLINE_ORDER } from '../../../common/sale/payments'
 import type { SalePayloadItem } from '../../../common/sale/records'
-import { isExchangedLine, isStillToCome } from '../../../common/sale/returnValue'
+import { isExchangedLine, isStillToCome, lineValueCents } from '../../../common/sale/returnValue'
 import { drawSaleNumber } from '../../../common/sale/saleNumber'
 import { ORDER_BILL_ID, type ShopOrderItem } from '../../../common/shop/orders'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
 import type { Person } from '../../accounts/people'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
+import type { Fields } from '../../records/effects/effects'
 import { takenForEdits } from '../../records/effects/intoDrawers'
 import { linesOfSale, returnsUpTo } from '../../records/effects/returns'
 import { bookSales } from '../../records/effects/sales'
@@ -43,7 +46,7 @@ export async function billOrder(
   // In a restored backup the order waits once more, and a till may have brought its bill back already.
   const billIds = branches.map(({ id }) => billIdOf(order, id))
   const known = await findByLocalIds(records, 'sales', business_id, billIds)
-  const billed = new Map([...known].filter(([, bill]) => !bill.deleted_at))
+  const billed = new Map([...known].filter(([, bill]) => !bill.deleted_at && !wasSoldAtRegister(bill)))
   const wanted = soldPerProduct(agreed.items.map(({ product_id, quantity }) => ({ product_id, quantity })))
 
   const linesByBranch = new Map<number, SalePayloadItem[]>()
@@ -68,30 +71,23 @@ export async function billOrder(
     const id = billIdOf(order, branchId)
     const row = billRow(order, by, branchId, lines, id)
     const bill = billed.get(id)
-    if (bill && soldCents(bill) === soldCents(row) && (await sellsTheSame(records, bill, lines)))
+    // Orders are counted, so that anybody can send a bill of that name: for less, say, or for what his drawer has taken.
+    if (bill && isDeepStrictEqual(await firstTermsOf(records, bill), await firstTermsOf(records, row)))
       kept.push(bill)
-    // Orders are counted, so that anybody can send a bill of that name for less, or with other goods.
-    else missing.push(bill ? billRow(order, by, branchId, lines, `${id}-${randomUUID()}`) : row)
+    else missing.push(known.has(id) ? billRow(order, by, branchId, lines, `${id}-${randomUUID()}`) : row)
   }
   const bills = [...kept, ...(await bookSales(records, missing))]
   return bills.map(({ id, sale_number }) => ({ id, sale_number: String(sale_number) }))
 }
 
-/** What money was expected before any edit. */
-function soldCents({ original_bill_data, ...bill }: Record<string, unknown>): number {
-  const first = { ...bill, ...Object(original_bill_data) }
-  return readCents(first.total_amount) - creditCentsOf(first)
-}
-
-/** Before any edit. */
-async function sellsTheSame(
-  records: RecordWriter,
-  bill: ShopRecord,
-  lines: SalePayloadItem[],
-): Promise<boolean> {
-  const { items } = Object(bill.original_bill_data)
-  const sold = items ?? (await linesOfSale(records, bill.business_id, bill.id))
-  return isDeepStrictEqual(soldPerProduct(sold), soldPerProduct(lines))
+/** What was sold before any edit, and how it was to be paid. */
+async function firstTermsOf(records: RecordWriter, { original_bill_data, ...bill }: Fields) {
+  const first: Fields = { ...bill, ...Object(original_bill_data) }
+  const lines = first.items ?? (await linesOfSale(records, Number(bill.business_id), bill.id))
+  const goods = readStoredList<Fields>(lines)
+    .filter(line => takesStock({ ...line, is_refund: false }))
+    .map(line => `${soldProductId(line)} ${Number(line.quantity)} ${lineValueCents(line)}`)
+  return [splitPaymentAmount(first.payment_method, first.total_amount), creditCentsOf(first), goods.sort()]
 }
 
 function requireStock(product: ShopRecord, name: string, wanted: number): void {

@@ -284,30 +284,57 @@ test('goods of two branches make a bill in each, and a refunded bill is not canc
   expect((await move('confirmed')).body.detail).toBe('Tea is no longer among your products.')
 })
 
-test('in a restored backup an order waits once more, and takes the bill that a till has brought back', async () => {
+test.each([
+  ['that a till has brought back', [0, 10]],
+  ['that was edited at a till before', [1, 0]],
+  ['whose goods have come back to a till', [1, 0]],
+])('in a restored backup an order waits once more, and takes the bill %s', async (name, left) => {
   const { ask, soap, orders, move, stored, stockOf, push, branchId } = await shopWithSoap()
   await ask('/orders', orderOf(soap, 10, { delivery_charge: 0 }))
   const local_id = `shop-order-${(await orders())[0].id}-${branchId}`
-  await push([{ ...sale(soap, 10, { is_recovered: true, total_amount: 1550 }), local_id }])
+  const first = { total_amount: 1550, payment_method: 'cash on delivery' }
+  const edited = { payment_method: 'cash', is_edited_sale: true, original_bill_data: first }
+  const terms = { ...first, payments: [], is_recovered: true, ...(name.includes('edited') && edited) }
+  await push([{ ...sale(soap, 10, terms), local_id }])
+  if (name.includes('come back')) {
+    const refund = { local_sale_id: local_id, amount: 1500 }
+    const [line] = await stored('sale_items')
+    const item = { local_refund_id: 'refund', sale_item_id: line?.id, product_id: soap, quantity: 10 }
+    await push([
+      { entity: 'refund', action: 'create', local_id: 'refund', data: refund },
+      { entity: 'refund_item', action: 'create', local_id: 'refund-item-0', data: item },
+    ])
+  }
+  const stock = await stockOf(soap)
 
   const { fulfillment } = (await move('confirmed')).body
   expect(await stored('sales')).toMatchObject([{ id: fulfillment.sale_id, local_id }])
-  expect(await stockOf(soap)).toBe(0)
+  expect(await stockOf(soap)).toBe(stock)
   await move('cancelled')
-  expect([await stored('sales'), await stockOf(soap)]).toEqual([[], 10])
+  expect([(await stored('sales')).length, await stockOf(soap)]).toEqual(left)
 })
 
-test.each([
+test.each<[string, { price?: number; [field: string]: unknown }]>([
   ['of Rs. 1', { total_amount: 1 }],
-  ['that nobody owes', { total_amount: 1550, payment_method: 'credit_sale', payments: [] }],
-])('a bill %s under the name of an order takes the place of none', async (_name, terms) => {
-  const { ask, soap, orders, move, stored, stockOf, push, branchId } = await shopWithSoap()
-  await ask('/orders', orderOf(soap, 10, { delivery_charge: 0 }))
+  ['without its goods', { items: [] }],
+  ['that nobody owes', { payment_method: 'credit_sale' }],
+  ['paid in cash', { payment_method: 'cash' }],
+  ['in a drawer', { cash_register_id: 'REG-1' }],
+  ['with its goods for less', { price: 50 }],
+  ['deleted since', {}],
+])('a bill %s takes the place of none of an order, and stays', async (name, { price = 150, ...terms }) => {
+  const { ask, soap, orders, move, stored, push, branchId } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 4))
   const local_id = `shop-order-${(await orders())[0].id}-${branchId}`
-  await push([{ ...sale(soap, 1, { ...terms, items: [] }), local_id }])
+  const items = [{ product_id: soap, quantity: 4, unit_price: price, line_total: 4 * price }]
+  const made = { total_amount: 950, payment_method: 'cash on delivery', payments: [], items, ...terms }
+  await push([{ ...sale(soap, 4, made), local_id }])
+  if (name === 'deleted since') await push([{ entity: 'sales', action: 'delete', local_id }])
+  const before = await stored('sales')
   await move('confirmed')
-  expect((await stored('sales')).map(({ total_amount }) => total_amount)).toEqual([terms.total_amount, 1550])
-  expect(await stockOf(soap)).toBe(0)
+  expect(await stored('sales')).toMatchObject([...before, { total_amount: 950 }])
+  await move('cancelled')
+  expect(await stored('sales')).toEqual(before)
 })
 
 test('an order is confirmed, and a bill made and edited, whose lines have ids that another bill took before', async () => {
