@@ -34,16 +34,25 @@ export function announce(
     tellOwners(ground, businessId, senderId, news).catch(error => console.error('notifications', error))
 }
 
-/** Somebody has to confirm it, so whoever gets notifications hears of it. */
+const ORDER_NEWS = {
+  new: 'New online order',
+  changed: 'Online order changed',
+  cancelled: 'Online order cancelled',
+} as const
+
+/** Somebody has to confirm it, and a cancelled one takes its bill along, so whoever gets notifications hears of it. */
 export function announceOrder(
   ground: Ground,
   { business_id, currency }: Pick<Shop, 'business_id' | 'currency'>,
   { order_number, total }: PlacedOrder,
-  news: 'new' | 'changed',
+  news: keyof typeof ORDER_NEWS,
+  by?: string,
 ): void {
   const notice = {
-    title: news === 'new' ? 'New online order' : 'Online order changed',
-    body: `Order #${order_number} · ${shopMoney(currency, total)}`,
+    title: ORDER_NEWS[news],
+    body: [`Order #${order_number}`, shopMoney(currency, total), by && `by ${by}`]
+      .filter(Boolean)
+      .join(' · '),
     url: '?page=shopfront',
   }
   listRecipients(ground.database, business_id)

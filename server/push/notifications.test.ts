@@ -62,9 +62,13 @@ test('a sale is told once, to those who run the business and want to hear of it'
   expect(others.flatMap(({ messages }) => messages)).toEqual([])
 })
 
-test('an online order is told once, whatever was chosen for sales', async () => {
+test('an online order is told once, and who takes back its bill, whatever was chosen for sales', async () => {
   const service = createPushService()
-  const { owner, ask, show } = await openOnlineShop({}, { fetchPublic: service.take })
+  const { owner, ask, show, manage, server, businessId, branchId } = await openOnlineShop(
+    {},
+    { fetchPublic: service.take },
+  )
+  const cashier = await hire(server, businessId, branchId, 'cashier')
   const phone = service.newBrowser()
   await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
   await owner.call('PUT', `${PATH}/preferences`, { sales: false })
@@ -80,6 +84,14 @@ test('an online order is told once, whatever was chosen for sales', async () => 
   await expect
     .poll(() => phone.messages, PATIENCE)
     .toMatchObject([told(1, '650'), told(1, '950', 'Online order changed'), told(2, '500')])
+
+  phone.messages.length = 0
+  const [second, first] = (await manage('GET', 'orders')).body
+  await manage('PATCH', `orders/${second.id}/status`, { status: 'cancelled' })
+  for (const status of ['confirmed', 'cancelled', 'cancelled'])
+    await manage('PATCH', `orders/${first.id}/status`, { status }, cashier)
+  const total = `950 · by ${cashier.person.username}`
+  await expect.poll(() => phone.messages, PATIENCE).toMatchObject([told(1, total, 'Online order cancelled')])
 })
 
 test('what happens in a shop is told in its category, and an edit that comes again is not', async () => {

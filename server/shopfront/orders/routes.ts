@@ -10,6 +10,7 @@ import {
 import { requireRight } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
+import { announceOrder } from '../../push/announce'
 import { bookOncePaid } from '../../records/effects/oncePaid'
 import { findRecords } from '../../records/read'
 import { writeRecords } from '../../records/write'
@@ -39,7 +40,8 @@ function moveOf({ status, bills }: Pick<OrderRow, 'status' | 'bills'>): OrderMov
 }
 
 /** Every member handles orders, up to the bill. */
-export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
   app.get(`${MANAGE_PATH}/summary`, async request => {
     const { businessId } = await requireShopStaff(database, request)
     const [counts] = await database.query<{ pending: number; total: number }>(
@@ -71,7 +73,7 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
     const { id } = namedOrder.parse(request.params)
     const { status, from } = moveForm.parse(request.body)
     await requireOrder(database, businessId, id)
-    return writeRecords(database, businessId, async records => {
+    const { move, voided } = await writeRecords(database, businessId, async records => {
       // The shopper may be correcting it at this moment.
       await records.query('select from shop_orders where business_id = $1 and id = $2 for update', [
         businessId,
@@ -79,7 +81,7 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
       ])
       const order = await requireOrder(records, businessId, id)
       // A lost answer makes staff press again.
-      if (order.status === status) return moveOf(order)
+      if (order.status === status) return { move: moveOf(order) }
       if (!ORDER_STATUS_TRANSITIONS[order.status].includes(status))
         throw new Refusal(409, `This order is ${order.status} and cannot be marked as ${status}.`)
       if (from && from !== order.status)
@@ -101,7 +103,15 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
         )
         records.postpone(bookOncePaid, ids)
       }
-      return moveOf({ status, bills })
+      const voided = status === 'cancelled' && bills.length > 0 && order
+      return { move: moveOf({ status, bills }), voided }
     })
+    if (voided) {
+      const { order_number, agreed } = voided
+      const { currency, total } = agreed
+      const by = person.full_name || person.username
+      announceOrder(ground, { business_id: businessId, currency }, { order_number, total }, 'cancelled', by)
+    }
+    return move
   })
 }
