@@ -113,6 +113,9 @@ test.each([
     const sold = other ? { ...paid, payment_method: { cash: 200, [other]: 250 } } : paid
     const bill = sale(await addProduct(), 3, { ...sold, created_at: at('05:00') })
     await push([bill])
+    // Whoever means to edit it knows what that will be called in the drawer.
+    const named = [{ local_id: `${bill.local_id}-${at('07:00')}`, amount: 0, reason: 'Change' }]
+    await update('a', { cash_ins: named, cash_outs: named })
     const edit = (changes: object, edited_at: string): Sent => ({
       ...{ entity: 'sales', action: 'update', local_id: bill.local_id, client_timestamp: edited_at },
       data: {

@@ -1,7 +1,8 @@
 import { isCreditMethod } from '../../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../../common/money'
+import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { mergeCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
+import { mergeCashEntries, readCashEntries, reasonOfEdit } from '../../../common/register/registerCash'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import type { RecordWriter } from '../write'
@@ -65,8 +66,14 @@ export async function keepMoneyOfReplacedEdit(
     : []
   if (!drawer) return
   const { edited_by, edited_at, edit_made_at: made_at = edited_at } = Object(sale.original_bill_data)
+  const list = cents > 0 ? 'cash_ins' : 'cash_outs'
+  // Drawers cut what is very long.
+  let local_id = `${sale.local_id ?? sale.id}-${edited_at}`.slice(-100)
+  // A device can tell of other money by that name first.
+  const isOther = (one: CashEntry) => one.local_id === local_id && one.bill_id !== sale.id
+  while (readCashEntries(drawer[list]).some(isOther)) local_id += '+'
   const entry = {
-    local_id: `${sale.local_id ?? sale.id}-${edited_at}`,
+    local_id,
     amount: toRupees(Math.abs(cents)),
     method: 'cash',
     reason: `${reasonOfEdit(sale.sale_number)} at two tills`,
@@ -77,7 +84,6 @@ export async function keepMoneyOfReplacedEdit(
     made_at,
     ...(isClosed(drawer) && lateMarks(records, drawer, cents > 0 ? edited_by : personId)),
   }
-  const list = cents > 0 ? 'cash_ins' : 'cash_outs'
   const changed = await records.update('cash_registers', drawer, {
     [list]: mergeCashEntries(drawer[list], [entry]),
   })
