@@ -1,21 +1,27 @@
 import { creditCentsOf } from '../../common/customers/credit'
 import { readCents, sumOf, toRupees } from '../../common/money'
-import { takesStock } from '../../common/products/stock'
 import type { ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../common/sale/classification'
 import { isExchangeReturn } from '../../common/sale/lineKinds'
 import { lineValueCents, partOf } from '../../common/sale/returnValue'
 import { readStoredList } from '../../common/text/storedJson'
+import { previousBusinessYmd } from '../../common/time/time'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
-import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Queries } from '../database/database'
 import { hasDebtor, unowedCents } from '../records/effects/debtors'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
 import { hasItsMethods, isVoucherMethod } from '../records/effects/paidBy'
-import { type Goods, linesOfSale, ROUNDED_CENTS, readGoods, returnedCents } from '../records/effects/returns'
+import {
+  type Goods,
+  linesOfSale,
+  ROUNDED_CENTS,
+  readGoods,
+  returnedCents,
+  sellsVoucher,
+} from '../records/effects/returns'
 import { type RecordRow, toRecord } from '../records/read'
 import type { RecordWriter } from '../records/write'
 import { addMovements, findVouchersByCode, type Movement, readZone, storeVouchers } from './store'
@@ -63,7 +69,7 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
     const trouble =
       before === undefined
         ? 'is not known'
-        : (troubleOf(before, move, paidCents, isReduced) ??
+        : (troubleOf(before, move, paidCents, isReduced, zone) ??
           (early && early.at < Date.parse(move.at)
             ? `had been spent on bill ${early.bill_number} before it was sold`
             : null))
@@ -93,6 +99,7 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
         ? toRupees(paidCents)
         : toRupees(Math.abs(readCents(voucher.movement_sum) - readCents(before.movement_sum))),
       bill_number,
+      sale_id: bill.id,
       note: trouble && `The voucher ${trouble}`,
       created_at: move.at,
     })
@@ -207,8 +214,7 @@ const tokenOf = (line: Fields) => String(line.exchange_token_id ?? '')
 export function centsForVouchers(bill: Bill, tokens: Map<string, SpentToken>): number {
   if (!isReportableSale({ ...bill, deleted_at: null }) || isRefundReceipt(bill)) return 0
   const goods = sumOf(readStoredList<Fields>(bill.items), line =>
-    // Goods may bear a code, too.
-    getGiftVoucherCodeFromLine(line) && !takesStock(line) ? 0 : Math.max(0, lineValueCents(line)),
+    sellsVoucher(line) ? 0 : Math.max(0, lineValueCents(line)),
   )
   const goodsPaid = Math.max(0, goods - Math.max(0, readCents(bill.discount_amount)))
   const asked = readCents(bill.total_amount) - Math.max(0, readCents(bill.tax_amount))
@@ -238,22 +244,36 @@ export async function unpaidCents(
   bill: Bill,
   vouchers: ReadonlyMap<string, GiftVoucher>,
 ): Promise<number> {
-  const left = new Map<string, number>()
   const parts = Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount))
   const byVoucher = sumOf(parts, ([method, amount]) => (isVoucherMethod(method) ? readCents(amount) : 0))
-  const spent = sumOf(readStoredList<Fields>(bill.gift_vouchers), ({ code, amount }) => {
-    const name = compactVoucherCode(code)
-    const voucher = vouchers.get(name)
-    const wanted = Math.max(0, readCents(amount))
-    const booked = voucher?.booked_sales.includes(String(bill.local_id)) ? wanted : 0
-    const known =
-      left.get(name) ??
-      (voucher ? leftCents({ ...voucher, sold_amount: voucher.sold_amount ?? 0 }, booked) : 0)
-    const cents = Math.min(known, wanted)
-    left.set(name, known - cents)
-    return cents
-  })
+  const spent = byVoucher > 0 ? await spentCents(records, bill, vouchers) : 0
   return Math.max(0, byVoucher - spent) + (await unowedCents(records, bill))
+}
+
+/** What a bill takes from its vouchers. Once that is booked, their movements say it, and no longer the bill. */
+async function spentCents(
+  records: Queries,
+  bill: Bill,
+  vouchers: ReadonlyMap<string, GiftVoucher>,
+): Promise<number> {
+  const wanted = new Map<string, number>()
+  for (const move of voucherMovesOf(bill))
+    if (!move.sold) wanted.set(move.code, (wanted.get(move.code) ?? 0) + move.spentCents)
+  const rows = await records.query<{ voucher_id: number; amount: unknown }>(
+    `select voucher_id, sum(amount) as amount from gift_voucher_movements
+      where business_id = $1 and voucher_id = any($2) and type = 'redeem' and sale_id = $3 group by voucher_id`,
+    [bill.business_id, [...vouchers.values()].map(({ id }) => id), bill.id],
+  )
+  const zone = await readZone(records, bill.business_id)
+  const booked = new Map(rows.map(({ voucher_id, amount }) => [voucher_id, readCents(amount)]))
+  return sumOf([...wanted], ([code, cents]) => {
+    const voucher = vouchers.get(code)
+    if (!voucher || hadExpired(voucher, bill.created_at, zone)) return 0
+    const isBooked = voucher.booked_sales.includes(String(bill.local_id))
+    const bookedCents = isBooked ? (booked.get(voucher.id) ?? 0) : 0
+    const left = leftCents({ ...voucher, sold_amount: voucher.sold_amount ?? 0 }, bookedCents)
+    return Math.min(isBooked ? bookedCents : cents, cents, left)
+  })
 }
 
 /**
@@ -275,11 +295,16 @@ const withoutSale = (voucher: GiftVoucher, { saleLocalId }: VoucherMove, paidCen
   sold_amount: toRupees(paidCents),
 })
 
+/** A bill may be held overnight after its voucher was taken, and has the time at which the rest was paid. */
+const hadExpired = ({ expiry_date }: GiftVoucher, paidAt: string, zone: string | null) =>
+  expiry_date !== null && expiry_date < previousBusinessYmd(paidAt, zone)
+
 function troubleOf(
   voucher: GiftVoucher,
   move: VoucherMove,
   paidCents: number,
   isReduced: boolean,
+  zone: string | null,
 ): string | null {
   const worth = readCents(voucher.initial_value)
   if (voucher.status === 'cancelled') return 'had been cancelled'
@@ -291,6 +316,7 @@ function troubleOf(
       : `stays unsold, since ${paid} was paid for it in place of ${price}`
   }
   if (move.sold) return null
+  if (hadExpired(voucher, move.at, zone)) return 'had expired'
   const missing = move.spentCents - leftCents(voucher)
   return missing > 0 ? `was ${formatVoucherMoney(toRupees(missing))} short` : null
 }

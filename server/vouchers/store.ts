@@ -115,6 +115,7 @@ export interface Movement extends Partial<Pick<VoucherHistoryEntry, 'bill_number
   created_at: string
   created_by?: number
   request_id?: string
+  sale_id?: number
 }
 
 export async function addMovements(records: RecordWriter, movements: Movement[]): Promise<void> {
@@ -125,7 +126,7 @@ export async function addMovements(records: RecordWriter, movements: Movement[])
     balance_after: balance,
   }))
   const columns =
-    'business_id, voucher_id, type, amount, balance_after, bill_number, note, request_id, created_by, created_at'
+    'business_id, voucher_id, type, amount, balance_after, bill_number, note, request_id, created_by, created_at, sale_id'
   await records.query(
     `insert into gift_voucher_movements (${columns})
      select ${columns} from jsonb_populate_recordset(null::gift_voucher_movements, $1)`,

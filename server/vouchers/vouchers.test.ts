@@ -142,6 +142,15 @@ test('a sale gives the face value from its own business day, once, and in whatev
 
   expect((await push([selling(code)])).conflicts[0]?.message).toContain('had already been sold')
   expect(await lookUp(code)).toMatchObject(voucher)
+
+  // Tills without a network send it late, and a bill may have been held overnight.
+  const days = ['2025-02-28', '2025-03-01', '2025-03-02']
+  const late = days.map(day =>
+    sale(0, 1, { gift_vouchers: [{ code, amount: 1 }], created_at: `${day}T09:00Z` }),
+  )
+  expect((await push(late)).conflicts).toEqual([
+    expect.objectContaining({ message: expect.stringContaining('had expired') }),
+  ])
 })
 
 test('two tills that spend one voucher at once leave 0, and a refill counts from there', async () => {

@@ -60,6 +60,16 @@ const ASHA: Sent = {
 }
 const PART = 'Paid on a bill not finished here'
 
+/** Its code, once somebody has bought it. */
+async function buyVoucher({ owner, push }: Shop, amount: number, terms = {}, data = {}): Promise<string> {
+  const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: amount })
+  const { code } = made.body.vouchers[0]
+  const paid = { total_amount: amount, payment_method: 'cash', cash_register_id: 'REG-1', ...data }
+  const gift_voucher_sales = [{ code, amount, ...terms }]
+  await push(sale(0, 1, { sale_number: 'V1', ...paid, items: [], gift_voucher_sales }))
+  return code
+}
+
 test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a cash-out after the time of a count that comes with it',
@@ -190,14 +200,56 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'what is paid by a voucher that is worth less',
     'Rs. 84,900 · sent by',
-    async ({ owner, push, sell }) => {
-      const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: 100 })
-      const { code } = made.body.vouchers[0]
-      const paid = { total_amount: 100, payment_method: 'cash', cash_register_id: 'REG-1' }
-      await push(
-        sale(0, 1, { sale_number: 'V1', ...paid, items: [], gift_voucher_sales: [{ code, amount: 100 }] }),
-      )
-      await sell('A1', { payment_method: 'gift_voucher', gift_vouchers: [{ code, amount: 100 }] })
+    async shop => {
+      const gift_vouchers = [{ code: await buyVoucher(shop, 100), amount: 100 }]
+      await shop.sell('A1', { payment_method: 'gift_voucher', gift_vouchers })
+    },
+  ],
+  [
+    'the same on bills that no device has given an id',
+    'Rs. 84,901 · sent by',
+    async shop => {
+      const code = await buyVoucher(shop, 100)
+      for (const amount of [1, 85_000]) {
+        const paid = { payment_method: 'gift_voucher', gift_vouchers: [{ code, amount }] }
+        const bill = sale(0, 1, { total_amount: amount, items: [], ...paid })
+        await shop.push({ ...bill, local_id: undefined })
+      }
+    },
+  ],
+  [
+    'what a bill has not taken from its voucher, since it names too many others',
+    'Rs. 84,999.99 · sent by',
+    async shop => {
+      const code = await buyVoucher(shop, 85_000)
+      const gift_vouchers = [0.01, 84_999.99].map(amount => ({ code, amount }))
+      const gift_voucher_sales = Array(999).fill({ code: 'A' })
+      await shop.sell('A1', { payment_method: 'gift_voucher', gift_vouchers, gift_voucher_sales })
+    },
+  ],
+  [
+    'what an edit says that a bill has taken from its voucher',
+    'Rs. 84,999 · sent by',
+    async shop => {
+      const code = await buyVoucher(shop, 85_000)
+      const paid = (amount: number) => ({
+        ...{ total_amount: amount, payment_method: 'gift_voucher', gift_vouchers: [{ code, amount }] },
+      })
+      await shop.sell('A1', { ...paid(1), items: [] })
+      const entity_id = (await shop.stored('sales')).at(-1)?.id
+      await shop.push({ entity: 'sale', action: 'update', entity_id, data: paid(85_000) })
+    },
+  ],
+  [
+    'what is paid by a voucher that had expired',
+    'Bill A1 paid by "gift voucher"',
+    async shop => {
+      const terms = { expiry_unit: 'month', expiry_count: 1 }
+      const longAgo = { cash_register_id: 'REG-0', created_at: inHours(-24 * 40) }
+      await shop.open('REG-0', { opened_at: inHours(-24 * 41) })
+      const code = await buyVoucher(shop, 85_000, terms, longAgo)
+      const gift_vouchers = [{ code, amount: 85_000 }]
+      await shop.sell('A1', { payment_method: 'gift_voucher', gift_vouchers })
     },
   ],
   [

@@ -1,5 +1,5 @@
 import { readCents, sumOf } from '../../../common/money'
-import { moveStock } from '../../../common/products/stock'
+import { moveStock, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
@@ -22,6 +22,7 @@ import {
 } from '../../../common/sale/sourceLine'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
+import { getGiftVoucherCodeFromLine } from '../../../common/vouchers/saleLines'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { findRecord, readKnown } from '../read'
@@ -282,11 +283,15 @@ function findOverReturn(
 /** Tills round each line to the cent. */
 export const ROUNDED_CENTS = 100
 
+/** Goods may bear a code, too. */
+export const sellsVoucher = (line: Fields) => Boolean(getGiftVoucherCodeFromLine(line)) && !takesStock(line)
+
 /** What the goods of a token cost on their bill, as far as what came back before has not asked for it. */
 export function returnedCents({ back }: Return, { counter, returned }: Goods): number {
   const worthOf = (sums: Sums) =>
     sumOf(counter.count(sums), ({ line, returned: quantity }) => {
-      if (quantity <= 0) return 0
+      // A voucher may have been spent already.
+      if (quantity <= 0 || sellsVoucher(line)) return 0
       const sold = soldQuantityOf(line)
       return Math.max(0, partOf(lineValueCents(line), sold, 0, Math.min(sold, quantity)))
     })

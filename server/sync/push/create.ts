@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { formatQuantity, formatRupeesCompact, readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
@@ -165,7 +166,8 @@ function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
     created_by: maker,
     ...(maker !== work.personId && { sent_by: work.personId }),
     kind,
-    local_id: localId,
+    // Not every device gives one, and what is booked for a record goes by it.
+    local_id: localId ?? randomUUID(),
     created_at: timeOf(created_at, work.records.time.getTime()) ?? work.records.time.toISOString(),
   })
 }

@@ -385,7 +385,9 @@ test('no token pays out more than was paid for its goods, whatever it says of it
     paid_amount: 9000,
   }
   const lamp = { ...lineOf(product, 2, 300), product_id: null, product_name: 'Lamp', item_code: 'QUICK' }
-  await push([bought, renamed, dearer])
+  const card = { ...lineOf(product, 1, 300), item_code: 'QUICK-ITEM', gift_voucher_code: 'GV-AAAA-BBBB-CCCC' }
+  const voucher = bill({ items: [card] })
+  await push([bought, renamed, dearer, voucher])
   for (const changes of [
     spend(tokenFor(bought, line, small), 300, 'goods'),
     spend(tokenFor(bought, line, small), 300, 'the same goods'),
@@ -394,8 +396,15 @@ test('no token pays out more than was paid for its goods, whatever it says of it
     spend(tokenFor(renamed, line, small), 300, 'goods of a bill'),
     [edit(renamed, { items: [lamp], total_amount: 300 })],
     spend(tokenFor(renamed, lamp, small), 300, 'goods renamed since'),
+    spend(tokenFor(voucher, card), 300, 'a gift voucher'),
   ])
     expect((await push(changes)).errors).toEqual([])
   const refunds = (await stored('sales')).filter(one => one.is_refund).map(one => one.sale_number)
-  expect(refunds).toEqual(['the same goods', 'no goods', 'cheap goods', 'goods renamed since'])
+  expect(refunds).toEqual([
+    'the same goods',
+    'no goods',
+    'cheap goods',
+    'goods renamed since',
+    'a gift voucher',
+  ])
 })
