@@ -10,6 +10,7 @@ import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import { findMemberById } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
@@ -90,7 +91,8 @@ async function tellOwners(
       ? firstText(takeRefundOf(record, refunds)?.refund_number)
       : firstText(...NAMED_BY.map(field => names[field]))
     const isInOtherName = namesOther(record, senderId, accounts, isOwner)
-    const surroundings = { timeZone, linkedName, names, formerNames, sender, isInOtherName }
+    const tokens = readCents(record.total_amount) < 0 ? await readTokens(database, happening) : ''
+    const surroundings = { timeZone, linkedName, names, formerNames, tokens, sender, isInOtherName }
     const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
     if (isLate(happening)) for (const notice of told) gather(late, notice)
     else notices.push(...told)
@@ -140,6 +142,16 @@ function gather(late: Notice[], { body, ...notice }: Notice): void {
   const known = late.findLast(({ title }) => title === notice.title)
   if (known && known.body.length + body.length < LONGEST_BODY) known.body += `, ${body}`
   else late.push({ ...notice, body, timestamp: Date.now() })
+}
+
+/** As they stand on the papers of the customers. */
+async function readTokens(queries: Queries, { record, sent }: Happening): Promise<string> {
+  const rows = await queries.query<{ number: string | null }>(
+    `select data->>'token_number' as number from exchange_tokens
+      where business_id = $1 and lower(data->>'token_id') = any($2) and deleted_at is null order by id`,
+    [record.business_id, tokensOn(sent.items)],
+  )
+  return rows.map(({ number }) => number).join(', ')
 }
 
 /** A record is known by the first of these that it refers to. */

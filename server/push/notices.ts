@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { creditCentsOf } from '../../common/customers/credit'
+import { creditCentsOf, isCreditMethod } from '../../common/customers/credit'
 import { isCustomerIncome } from '../../common/ledger/customerIncome'
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
@@ -35,6 +35,8 @@ export interface Surroundings {
   names: Names
   /** Of what it was before. */
   formerNames: Names
+  /** The numbers of the exchange tokens whose worth a bill pays out. */
+  tokens: string
   /** Whose session sent it. */
   sender: string
   /** Whether it names somebody else who has an account. */
@@ -91,6 +93,17 @@ const wordsOfReplaced = (cents: number) =>
   cents !== 0 &&
   `${formatRupeesCompact(toRupees(Math.abs(cents)))} cash ${cents < 0 ? 'given back' : 'taken'} at another till`
 
+/** What a bill gives back, by each method. */
+const givenBack = (sale: ShopRecord, names: Names) =>
+  Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
+    .map(([method, sum]) => {
+      const way = isCreditMethod(method)
+        ? `off the debt of ${buyerOf(sale, names) || 'a customer'}`
+        : method.replaceAll('_', ' ')
+      return `${formatRupeesCompact(sum)} ${way}`
+    })
+    .join(' + ')
+
 function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroundings): Told[] {
   const bill = named('Bill', text(sale.sale_number))
   const by = byWhom(text(sale.cashier_name), surroundings)
@@ -110,10 +123,11 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
     const parts = [bill, named('now', sum), discount, named('was', former), other, items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
+  const forToken = named('for token', surroundings.tokens)
   // The refund itself is told of, if there is one.
   if (isRefundReceipt(sale) && !surroundings.linkedName) {
     const of = named('of bill', text(sale.refund_original_sale_number))
-    return [['refunds', 'Refund', 'reports', [bill, money(sale.total_amount), of, by]]]
+    return [['refunds', 'Refund', 'reports', [bill, money(sale.total_amount), of, forToken, by]]]
   }
   if (isRefundReceipt(sale)) return []
   const methods = methodsOf(sale.payment_method)
@@ -121,6 +135,9 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   const told: Told[] = [
     ['sales', 'New sale', 'reports', [bill, money(sale.total_amount), items(sent.items), methods, buyer, by]],
   ]
+  // Nothing but a refund, whoever holds the token.
+  if (readCents(sale.total_amount) < 0)
+    told.push(['refunds', 'Refund', 'reports', [bill, givenBack(sale, surroundings.names), forToken, by]])
   const creditCents = creditCentsOf({ ...sale, payments: sent.payments })
   if (creditCents > 0)
     told.push(['credit_sales', 'Credit sale', 'customers', [buyer, money(toRupees(creditCents)), bill, by]])
@@ -224,7 +241,9 @@ export const isToldLate = (happening: Happening) =>
   GIVEN_BACK.includes(happening.kind) ||
   (happening.kind === 'cash_registers' && isClosed(happening.record)) ||
   (happening.kind === 'sales' &&
-    (!!happening.before || isRefundReceipt(happening.record) || creditCentsOf(happening.record) > 0))
+    (!!happening.before ||
+      readCents(happening.record.total_amount) < 0 ||
+      creditCentsOf(happening.record) > 0))
 
 function tell(happening: Happening, surroundings: Surroundings): Told[] {
   const { timeZone, linkedName, sender } = surroundings

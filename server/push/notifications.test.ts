@@ -438,6 +438,41 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
     ])
 })
 
+test.each([
+  ['cash', 'Rs. 150 cash'],
+  ['credit_sale', 'Rs. 150 off the debt of Asha'],
+])('a token that pays for no new goods is told as a refund, by %s', async (payment_method, way) => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const line = { local_id: unique('line'), product_name: 'Soap', quantity: 1, line_total: 150 }
+  const bought = sale(0, 1, { items: [line] })
+  const products = [{ ...line, sale_item_local_id: line.local_id }]
+  const token = {
+    token_id: 'EXCH-1',
+    token_number: '#AB',
+    amount: 150,
+    local_sale_id: bought.local_id,
+    products,
+  }
+  await push([bought, create('exchange_token', token)])
+  const back = { ...line, local_id: unique('line'), line_total: -150, is_exchange_return: true }
+  const items = [{ ...back, exchange_token_id: 'EXCH-1' }]
+  const paidOut = {
+    sale_number: '8',
+    total_amount: -150,
+    payment_method,
+    customer_name: 'Asha',
+    is_exchange: true,
+  }
+  await push([sale(0, 1, { ...paidOut, payments: [], items, created_at: daysFromNow(-2) })], { by })
+  await expect
+    .poll(() => phone.messages.at(-1), PATIENCE)
+    .toMatchObject({
+      notification_type: 'refunds',
+      body: `Bill 8 · ${way} · for token #AB · by ${by.person.username}`,
+    })
+})
+
 test('the Android app fetches each alert once, also after a lost answer, and only its own', async () => {
   const { owner, server, businessId, branchId, push, phone } = await shopWithPhone()
   const admin = await hire(server, businessId, branchId, 'admin')
@@ -890,7 +925,18 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   const sell = (sale_number: string, total_amount: unknown, fields = {}) =>
     sale(0, 1, { sale_number, total_amount, payment_method: 'cash', items: [fan], ...fields })
   await passEvening()
-  await push([1, 3].map(n => create('exchange_token', { token_id: `EXCH-${n}`, amount: 7000 })))
+  const returned = { ...fan, local_id: unique('line'), quantity: 2, unit_price: 7000, line_total: 14_000 }
+  const products = [{ sale_item_local_id: returned.local_id, quantity: 1, line_total: 7000 }]
+  const bought = sell('bought', 14_000, { items: [returned] })
+  const token = (n: number, fields = {}) =>
+    create('exchange_token', { token_id: `EXCH-${n}`, amount: 7000, ...fields })
+  const local_sale_id = bought.local_id
+  await push([
+    bought,
+    token(1, { local_sale_id, products }),
+    token(3, { local_sale_id, products }),
+    token(4, { products }),
+  ])
   await push(
     [
       sell('whole', 7500),
@@ -915,13 +961,14 @@ test('bills that ask less than their goods came to, or had cost, are told once',
       sell('cheap', 100, { discount_amount: 7400, is_refund: true, ...asOwner }),
       sell('odd', '7,500', { items: [{ ...fan, line_total: undefined }] }),
       sell('no token', 500, { items: [fan, back('EXCH-2')] }),
-      sell('spent token', 500, { items: [fan, back('EXCH-1')] }),
       sell('unsaid', 100, { items: [{ ...fan, discount_amount: 7400, line_total: 100 }] }),
     ],
     { by },
   )
   await push(
     [
+      sell('spent token', 500, { items: [fan, back('EXCH-1')] }),
+      sell('made-up token', 500, { items: [fan, back('EXCH-4')] }),
       sell('below nothing', 0, { items: [{ ...fan, line_total: -1 }] }),
       sell('refunded', 0, { status: 'refunded' }),
     ],
@@ -930,8 +977,8 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 61,820 · sent by ${by.person.username} · Bill odd with goods of Rs. 7,500 for Rs. 0, Bill gift with goods of Rs. 7,500 for Rs. 90, Bill no cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unsaid with goods of Rs. 7,500 for Rs. 100, Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill no token with goods of Rs. 7,500 for Rs. 500, Bill spent token with goods of Rs. 7,500 for Rs. 500, Bill for half with goods of Rs. 7,500 for Rs. 3,800`,
-    `Rs. 15,000 · sent by ${colleague.person.username} · Bill below nothing with goods of Rs. 7,500 for Rs. 0, Bill refunded with goods of Rs. 7,500 for Rs. 0`,
+    `Rs. 54,820 · sent by ${by.person.username} · Bill odd with goods of Rs. 7,500 for Rs. 0, Bill gift with goods of Rs. 7,500 for Rs. 90, Bill no cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unsaid with goods of Rs. 7,500 for Rs. 100, Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill no token with goods of Rs. 7,500 for Rs. 500, Bill for half with goods of Rs. 7,500 for Rs. 3,800`,
+    `Rs. 29,000 · sent by ${colleague.person.username} · Bill below nothing with goods of Rs. 7,500 for Rs. 0, Bill refunded with goods of Rs. 7,500 for Rs. 0, Bill spent token with goods of Rs. 7,500 for Rs. 500 (token used before on bill exchanged by ${by.person.username}), Bill made-up token with goods of Rs. 7,500 for Rs. 500`,
   ])
 })
 

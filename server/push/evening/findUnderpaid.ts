@@ -10,6 +10,8 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { TakenOff } from '../../records/effects/billEdits'
 import type { Fields } from '../../records/effects/effects'
+import { tokensOn } from '../../records/effects/exchangeTokens'
+import { findPersonName } from '../../records/effects/firstSum'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { type RecordRow, toRecord } from '../../records/read'
 import type { Span, Stray, Strays } from './strays'
@@ -61,7 +63,11 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
       [...span, lastNo],
     )
     const tokens = await worthOfTokens(queries, span[0], rows)
-    taken.push(...rows.flatMap(row => underpaid(row, tokens, missingCentsOf(row, span, cameBack))))
+    for (const row of rows)
+      for (const stray of underpaid(row, tokens, missingCentsOf(row, span, cameBack))) {
+        const earlier = await findEarlierUse(queries, row)
+        taken.push(earlier ? { ...stray, trouble: `${stray.trouble} (${earlier})` } : stray)
+      }
     lastNo = rows.at(-1)?.change_no ?? 0
   } while (rows.length === BILLS)
   return { title: 'Please check', taken }
@@ -147,7 +153,29 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
   return [{ ...bill, kind: 'sales', cents, trouble: `with goods of ${worth} for ${price}` }]
 }
 
-/** What each token was worth on the bill that it was spent on. */
+/** Whoever takes a customer's token need not know that somebody else has used it already. */
+async function findEarlierUse(queries: Queries, { business_id, local_id, lines }: Sold) {
+  const ids = tokensOn(lines)
+  if (ids.length === 0) return undefined
+  const [first] = await queries.query<{ number: string; sender: unknown; editor: unknown }>(
+    `select sale.data->>'sale_number' as number, coalesce(sale.data->'sent_by', sale.data->'created_by') as sender,
+            sale.data->'original_bill_data'->'edited_by' as editor
+       from exchange_tokens token join sales sale
+         on sale.business_id = token.business_id and sale.local_id = token.data->>'spent_on'
+      where token.business_id = $1 and lower(token.data->>'token_id') = any($2) and sale.local_id <> $3
+      order by sale.id limit 1`,
+    [business_id, ids, local_id],
+  )
+  if (!first) return undefined
+  const [sender, editor] = await Promise.all(
+    [first.sender, first.editor].map(id => id && findPersonName(queries, Number(id))),
+  )
+  return [`token used before on bill ${first.number} by ${sender}`, editor && `edited by ${editor}`]
+    .filter(Boolean)
+    .join(', ')
+}
+
+/** What each token was worth on the bill that it was spent on. Goods that no bill has sold pay for nothing. */
 async function worthOfTokens(
   queries: Queries,
   businessId: number,
@@ -157,7 +185,8 @@ async function worthOfTokens(
   const tokens = await queries.query<{ name: string; worth: unknown }>(
     `select concat_ws(' ', lower(data->>'token_id'), data->>'spent_on') as name,
             coalesce(data->'amount', data->'exchange_value') as worth
-       from exchange_tokens where business_id = $1 and data->>'spent_on' = any($2)`,
+       from exchange_tokens
+      where business_id = $1 and data->>'spent_on' = any($2) and data->>'sale_id' is not null`,
     [businessId, ids],
   )
   return new Map(tokens.map(({ name, worth }) => [name, readCents(worth)]))

@@ -122,7 +122,7 @@ export async function fitWaitingTokens(records: RecordWriter, saleIds: number[])
   const ids = new Map(sales.map(({ local_id, id }) => [local_id, id]))
   const rows = await records.query<RecordRow>(
     `select * from exchange_tokens where business_id = $1 and data->>'local_sale_id' = any($2)
-        and data->>'sale_id' is null and data->>'status' = 'pending' and deleted_at is null`,
+        and data->>'sale_id' is null and data->>'status' <> 'cancelled' and deleted_at is null`,
     [businessId, [...ids.keys()]],
   )
   const tokens = rows.map(row => toRecord<'exchange_tokens'>(row))
@@ -159,6 +159,12 @@ async function fitAndWait(
   }
 }
 
+/** The tokens whose value some lines give back, in small letters. */
+export const tokensOn = (lines: unknown): string[] =>
+  readStoredList<Fields>(lines).flatMap(({ exchange_token_id: id, ...line }) =>
+    id && (isExchangeReturn(line) || readCents(line.line_total) < 0) ? plainText(id) : [],
+  )
+
 /** A bill that gives back the value of a token has spent it. No device's word does: the customer's paper would be refused. */
 export async function spendTokens(
   records: RecordWriter,
@@ -167,9 +173,7 @@ export async function spendTokens(
   /** Reports count it then. A till may send its bills days later. */
   spentAt: unknown = bill.created_at,
 ): Promise<void> {
-  const ids = readStoredList<Fields>(lines).flatMap(({ exchange_token_id: id, ...line }) =>
-    id && (isExchangeReturn(line) || readCents(line.line_total) < 0) ? plainText(id) : [],
-  )
+  const ids = tokensOn(lines)
   if (ids.length === 0) return
   const { business_id, sale_number: new_bill_number, cash_register_id, register_number } = bill
   const rows = await records.query<RecordRow>(
