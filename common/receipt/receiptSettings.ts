@@ -1,4 +1,5 @@
 import { readNumber } from '../text/numbers'
+import { readStoredJson } from '../text/storedJson'
 import { type PaperWidth, toPaperWidth } from './paper'
 
 /** A logo for thermal printing: one bit a dot, rows from the top, the highest bit of a byte at its left. */
@@ -103,14 +104,7 @@ export function normalizeReceiptSettings(stored: StoredReceiptSettings | null | 
 
 /** A template with at least one field; an empty answer is no template. */
 export function readTemplate(value: unknown): StoredReceiptSettings | null {
-  let template = value
-  if (typeof value === 'string') {
-    try {
-      template = JSON.parse(value)
-    } catch {
-      return null
-    }
-  }
+  const template = readStoredJson(value)
   const isRecord = typeof template === 'object' && template !== null && !Array.isArray(template)
   return isRecord && Object.keys(template as object).length > 0 ? (template as StoredReceiptSettings) : null
 }

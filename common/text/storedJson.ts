@@ -1,10 +1,12 @@
+import { withoutHarm } from './cleanJson'
+
 /** A stored list or object, which older records hold as JSON text; undefined for all that is neither. */
 export function readStoredJson(stored: unknown): unknown {
   if (typeof stored === 'object') return stored
   if (typeof stored !== 'string') return undefined
   if (!/^\s*[[{]/.test(stored)) return undefined
   try {
-    return JSON.parse(stored)
+    return withoutHarm(JSON.parse(stored))
   } catch {
     return undefined
   }

@@ -90,6 +90,8 @@ describe('stored times', () => {
     expect(syncTimestampToIdbUpdatedAt('2024-05-10T10:30:00.123456')).toBe('2024-05-10T10:30:00.123Z')
     expect(syncTimestampToIdbUpdatedAt('2024-05-10T10:30:00+05:30')).toBe('2024-05-10T05:00:00.000Z')
     expect(getApiDateTimeMs(1715330000)).toBe(1715330000)
+    // No date lies so far away, and whoever writes it as one would fail.
+    expect(getApiDateTimeMs(-1e300)).toBe(0)
   })
 
   test.each([

@@ -120,6 +120,9 @@ function readWallText(text: string): number {
 /** Days are written with four digits of the year, in every zone. */
 const [FIRST_MS, LAST_MS] = [Date.UTC(100, 0, 2), Date.UTC(9999, 11, 30)]
 
+/** No date lies further from 1970. */
+const MOST_MS = 8.64e15
+
 const toValidDate = (ms: number): Date | null => (ms >= FIRST_MS && ms <= LAST_MS ? new Date(ms) : null)
 
 /** Reads a time as the server or an old record writes it: text without a zone is wall time of the business. */
@@ -136,7 +139,7 @@ export function parseApiDateTime(value: unknown, zone?: ZoneArgument): Date | nu
 
 /** Epoch milliseconds, 0 when unreadable. Unlike in `parseApiDateTime` a number already counts milliseconds. */
 export function getApiDateTimeMs(value: unknown, zone?: ZoneArgument): number {
-  if (typeof value === 'number' && Number.isFinite(value)) return value
+  if (typeof value === 'number' && Math.abs(value) <= MOST_MS) return value
   // As every record has it; lists and reports ask this of each row.
   if (typeof value === 'string' && ISO_INSTANT.test(value)) return Date.parse(value) || 0
   return parseApiDateTime(value, zone)?.getTime() ?? 0

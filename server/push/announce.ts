@@ -61,6 +61,12 @@ export function announceOrder(
     .catch(error => console.error('notifications', error))
 }
 
+const UNREADABLE: Notice = {
+  title: 'Please check',
+  body: 'Something that a till has sent could not be read. Please tell support.',
+  url: '?page=reports',
+}
+
 async function tellOwners(
   ground: Ground,
   businessId: number,
@@ -82,22 +88,28 @@ async function tellOwners(
   const notices: Notice[] = []
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
-  for (const happening of news) {
-    const { record, before } = happening
-    const branch = branches.find(({ id }) => id === record.branch_id)
-    const names = await readNames(database, happening.kind, record)
-    const formerNames = before ? await readNames(database, happening.kind, before) : {}
-    const linkedName = isRefundReceipt(record)
-      ? firstText(takeRefundOf(record, refunds)?.refund_number)
-      : firstText(...NAMED_BY.map(field => names[field]))
-    const isInOtherName = namesOther(record, senderId, accounts, isOwner)
-    const tokens = readCents(record.total_amount) < 0 ? await readTokens(database, happening) : ''
-    const surroundings = { timeZone, linkedName, names, formerNames, tokens, sender, isInOtherName }
-    const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
-    if (isLate(happening)) for (const notice of told) gather(late, notice)
-    else notices.push(...told)
-  }
-  await tellRecipients(ground, recipients, [...notices, ...late])
+  const failed = new Set<Notice>()
+  for (const happening of news)
+    try {
+      const { record, before } = happening
+      const branch = branches.find(({ id }) => id === record.branch_id)
+      const names = await readNames(database, happening.kind, record)
+      const formerNames = before ? await readNames(database, happening.kind, before) : {}
+      const linkedName = isRefundReceipt(record)
+        ? firstText(takeRefundOf(record, refunds)?.refund_number)
+        : firstText(...NAMED_BY.map(field => names[field]))
+      const isInOtherName = namesOther(record, senderId, accounts, isOwner)
+      const tokens = readCents(record.total_amount) < 0 ? await readTokens(database, happening) : ''
+      const surroundings = { timeZone, linkedName, names, formerNames, tokens, sender, isInOtherName }
+      const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
+      if (isLate(happening)) for (const notice of told) gather(late, notice)
+      else notices.push(...told)
+    } catch (error) {
+      // Nobody silences the others, nor this one.
+      console.error('notifications', error)
+      failed.add(UNREADABLE)
+    }
+  await tellRecipients(ground, recipients, [...notices, ...late, ...failed])
 }
 
 interface Account {

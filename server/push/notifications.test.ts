@@ -473,6 +473,28 @@ test.each([
     })
 })
 
+test('nothing that one record holds keeps the others from being told', async () => {
+  const { server, push, phone } = await shopWithPhone()
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
+  const { query } = server.database
+  vi.spyOn(server.database, 'query').mockImplementation((sql, params) =>
+    params?.includes(777) ? Promise.reject(new Error('too much')) : query(sql, params),
+  )
+  await push([
+    create('expense', { category: 'Tea', amount: 80, supplier_id: 777 }),
+    create('refund', { refund_number: 'R1', amount: 5, payment_method: '{"cash":{"toString":1}}' }),
+    create('customer', { customer_name: 'Asha' }),
+  ])
+  await expect
+    .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
+    .toEqual([
+      expect.stringContaining('R1 · Rs. 5 · cash'),
+      'Asha',
+      expect.stringContaining('Please tell support'),
+    ])
+})
+
 test('the Android app fetches each alert once, also after a lost answer, and only its own', async () => {
   const { owner, server, businessId, branchId, push, phone } = await shopWithPhone()
   const admin = await hire(server, businessId, branchId, 'admin')

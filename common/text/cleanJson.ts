@@ -1,0 +1,22 @@
+/** No record lies nearly as deep. Whatever walks through a far deeper one runs out of stack. */
+const MAX_DEPTH = 40
+/** The first would change what an object inherits, the second makes it throw wherever it is read as text. */
+const HARMFUL_NAMES = new Set(['__proto__', 'toString'])
+
+/** Takes out of parsed JSON what no code here can work with, and leaves all the rest. Objects are changed in place. */
+export function withoutHarm(value: unknown, cleanText = (text: string) => text, depth = 0): unknown {
+  if (typeof value === 'string') return cleanText(value)
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null
+  if (typeof value !== 'object' || value === null || ArrayBuffer.isView(value)) return value
+  if (depth === MAX_DEPTH) return null
+  if (Array.isArray(value)) return value.map(item => withoutHarm(item, cleanText, depth + 1))
+
+  const fields = value as Record<string, unknown> // what is left of JSON
+  for (const name of Object.keys(fields)) {
+    const sent = fields[name]
+    const cleaned = withoutHarm(sent, cleanText, depth + 1)
+    if (HARMFUL_NAMES.has(name) || cleanText(name) !== name) delete fields[name]
+    else if (cleaned !== sent) fields[name] = cleaned
+  }
+  return fields
+}
