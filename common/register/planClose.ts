@@ -10,6 +10,7 @@ import {
   parseExtraLedgerAccounts,
 } from './methodAccounts'
 import { type Booked, type DrawerPayment, type Posting, plainRupees } from './posting'
+import { openingOf } from './registerCash'
 
 type Method = AnyPaymentMethod & { method_code: string; method_name: string }
 
@@ -131,7 +132,7 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
 
 /** What lay in the drawer and is in no need of an account: its float, or all that was booked before it was recalled. */
 export function floatCents(register: RegisterSession): number {
-  if (!register.recalled_at) return Math.max(0, readCents(register.opening_balance ?? register.opening_cash))
+  if (!register.recalled_at) return Math.max(0, readCents(openingOf(register)))
   return Math.max(0, readCents(register.recall_counted_cash)) - readCents(register.recall_unbooked_cash)
 }
 

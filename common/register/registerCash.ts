@@ -1,8 +1,13 @@
 import { readCents, sumOf } from '../money'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
 import type { StoredSale } from '../sale/records'
+import { readNumber } from '../text/numbers'
 import { readStoredList } from '../text/storedJson'
 import { getApiDateTimeMs } from '../time/time'
+
+/** The float, in rupees. Registers of different ages keep it under different names. */
+export const openingOf = ({ opening_balance, opening_cash }: RegisterSession): number | null =>
+  readNumber(opening_balance) ?? readNumber(opening_cash)
 
 /** Each device at a drawer adds to these lists of its register. */
 export const ENTRY_LISTS = ['cash_ins', 'cash_outs', 'other_takings', 'ended_parts'] as const

@@ -7,7 +7,7 @@ import { readNumber } from '../text/numbers'
 import { readStoredJson } from '../text/storedJson'
 import { formatApiDateTime } from '../time/dateDisplay'
 import { getApiDateTimeMs } from '../time/time'
-import { cashCentsOf, isCardEntry, movedUntil, readCashEntries } from './registerCash'
+import { cashCentsOf, isCardEntry, movedUntil, openingOf, readCashEntries } from './registerCash'
 import type { RegisterFigures } from './registerSummary'
 
 /** How many there are of each note and coin, by its value. */
@@ -70,7 +70,7 @@ export const countTotalOf = (count: Count) => sumOf(countLinesOf(count), line =>
 
 /** The drawer of a stored register, in rupees; null for what it does not tell. */
 export function storedCashOf(register: RegisterSession) {
-  const opening = firstNumber(register, 'opening_balance', 'opening_cash') ?? 0
+  const opening = openingOf(register) ?? 0
   const expected = firstNumber(register, 'expected_balance', 'expected_cash')
   const counted = firstNumber(register, 'closing_cash', 'closing_balance', 'actual_balance', 'actual_cash')
   const worked = counted === null || expected === null ? null : less(counted, expected)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredSale } from '../sale/records'
+import { floatCents } from './planClose'
 import {
   countedEntries,
   GIVEN_BACK,
@@ -8,6 +9,7 @@ import {
   readCashEntries,
   withGivenBack,
 } from './registerCash'
+import { storedCashOf } from './registerReport'
 import { cashAvailableToTakeOut, salesAfterCashOut, summarizeRegister } from './registerSummary'
 
 const register = {
@@ -156,6 +158,12 @@ test('what has left a drawer is listed and counts, whatever it is called', () =>
   const drawer = { opening_balance: 1000, cash_outs, ended_parts: [{ local_id: 'part-ended' }] }
   expect(countedEntries(drawer, 'cash_outs')).toEqual(cash_outs)
   expect(summarizeRegister(drawer, { sales: [] }).expectedBalance).toBe(300)
+})
+
+test('a float is read under either of its names', () => {
+  const drawer = { opening_balance: 'x', opening_cash: 1000 }
+  expect(summarizeRegister(drawer, { sales: [] }).expectedBalance).toBe(1000)
+  expect([floatCents(drawer), storedCashOf(drawer).opening]).toEqual([100_000, 1000])
 })
 
 test('the reminder needs more than the limit', () => {

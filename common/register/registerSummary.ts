@@ -8,7 +8,14 @@ import type { StoredSale } from '../sale/records'
 import { parseSaleGiftVoucherSales } from '../sale/vouchers'
 import { plainText } from '../text/cleanText'
 import { getApiDateTimeMs } from '../time/time'
-import { cashCentsOf, countedEntries, isCardEntry, movedCents, readCashEntries } from './registerCash'
+import {
+  cashCentsOf,
+  countedEntries,
+  isCardEntry,
+  movedCents,
+  openingOf,
+  readCashEntries,
+} from './registerCash'
 import { registerIdentitySet, registerRefsOf } from './registers'
 
 type Fields = Readonly<Record<string, unknown>>
@@ -91,7 +98,7 @@ export function summarizeRegister(register: RegisterSession, records: RegisterRe
   const cashInEntries = countedEntries(register, 'cash_ins')
   const cashOutEntries = readCashEntries(register.cash_outs)
 
-  const opening = readCents(register.opening_balance ?? register.opening_cash)
+  const opening = readCents(openingOf(register))
   const adjustment = readCents(register.recall_cash_adjustment)
   const cashPayments = sumOf(payments, payment => readCents(payment.amount))
   const refunded = sumOf(paidBack, ([, cents]) => cents)

@@ -4,6 +4,7 @@ import { isCustomerIncome } from '../../common/ledger/customerIncome'
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
+import { openingOf } from '../../common/register/registerCash'
 import { isRefundReceipt, splitPaymentAmount } from '../../common/sale/classification'
 import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
@@ -149,7 +150,7 @@ function ofRegister({ record, before }: Happening, surroundings: Surroundings): 
   const by = byWhom(cashierOf(record), surroundings)
   const told: Told[] = []
   if (!before) {
-    const parts = [register, named('opening cash', money(record.opening_balance)), by]
+    const parts = [register, named('opening cash', money(openingOf(record))), by]
     told.push(['cash_register_opened', 'Cash register opened', 'cashRegistry', parts])
   }
   if (record.status === 'closed' && before?.status !== 'closed') {

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { readCents, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
 import { countFieldsOf } from '../../common/register/closeFields'
+import { openingOf } from '../../common/register/registerCash'
 import { idParams } from '../accounts/forms'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
@@ -137,7 +138,7 @@ const correctRecalledCash: Change = (register, { cash_count }) => {
 const correctCount: Change = (register, { cash_count, note }, now) => {
   if (!isClosed(register)) throw new Refusal(409, 'This cash register is still open.')
   return {
-    ...countFieldsOf(cash_count, register.expected_balance, register.opening_balance),
+    ...countFieldsOf(cash_count, register.expected_balance, openingOf(register)),
     ...(Boolean(register.closed_uncounted) && { closed_uncounted: false, counted_at: now }),
     closing_notes: note,
   }

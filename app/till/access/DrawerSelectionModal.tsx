@@ -1,6 +1,7 @@
 import './access.css'
 import { useEffect, useId, useState } from 'react'
 import { formatRupeesCompact } from '../../../common/money'
+import { openingOf } from '../../../common/register/registerCash'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { getSelectedCashRegisterNumber } from '../../data/selectedCashier'
 import { wasOpenedOnThisDevice } from '../../foundation/device'
@@ -149,14 +150,14 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
 }
 
 function DrawerText({ register, number, cashier, employee }: Drawer) {
-  const { opened_at, opening_balance } = register
+  const { opened_at } = register
   return (
     <>
       <strong>{cashier}</strong>
       {employee && <span>Employee: {employee}</span>}
       <small>
         Opened: {opened_at ? formatApiDateTime(opened_at, { hour12: true }) : 'N/A'} ·{' '}
-        <span className="whitespace-nowrap">Balance: {formatRupeesCompact(opening_balance)}</span>
+        <span className="whitespace-nowrap">Balance: {formatRupeesCompact(openingOf(register))}</span>
       </small>
       <small className="truncate">{number}</small>
     </>
