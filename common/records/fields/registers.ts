@@ -84,6 +84,8 @@ export interface HeldSum {
 
 export interface CountChange {
   no?: number
+  at?: string
+  by?: number
   /** Which right it took. */
   right?: string
   by_name?: string

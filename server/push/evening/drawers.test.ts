@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hire } from '../../accounts/testing'
+import { type Caller, hire } from '../../accounts/testing'
 import { pushingShop, type Sent, sale } from '../../sync/push/testing'
 import { eveningNotices } from './eveningNotices'
 
@@ -51,7 +51,24 @@ async function shopWithDrawer() {
   const evening = () => eveningNotices(server.database, businessId, day.afterNo, day.untilNo)
   await open('REG-1')
   const pushAsOwner = (change: Sent) => shop.push([change])
-  return { ...shop, by, push, pushAsOwner, open, change, close, sell, edit, entry, day, lastNo, evening }
+  const openAsOwner = () =>
+    pushAsOwner(
+      drawer('create', 'REG-2', {
+        ...{ register_number: 'REG-2', opened_at: inHours(-2), opening_balance: 1000 },
+      }),
+    )
+  const closeAsOwner = () =>
+    pushAsOwner(drawer('update', 'REG-2', { status: 'closed', closed_at: inHours(0), closing_cash: 1000 }))
+  /** By the routes of the office, which new staff may use. */
+  const recount = async (person: Caller, path: '' | '/recall' | '/recalled-cash', cash_count: number) => {
+    const [register] = await shop.stored('cash_registers')
+    const url = `/api/v1/cash-registry/${register?.id}${path}`
+    expect((await person.call(path === '/recall' ? 'POST' : 'PATCH', url, { cash_count })).status).toBe(200)
+  }
+  return {
+    ...{ ...shop, by, push, pushAsOwner, openAsOwner, closeAsOwner, recount },
+    ...{ open, change, close, sell, edit, entry, day, lastNo, evening },
+  }
 }
 type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
 
@@ -298,7 +315,7 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   ],
   [
     'a drawer that was taken up again with less than its close had counted',
-    'Rs. 85,000 · recalled by',
+    'Rs. 85,000 · counted by',
     async ({ server, sell, close, stored, businessId, branchId }) => {
       await sell('A1')
       await close('REG-1', { closing_cash: 86_000 })
@@ -306,6 +323,50 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       const staff = await hire(server, businessId, branchId, 'manager')
       await staff.call('POST', `/api/v1/cash-registry/${drawer?.id}/recall`, { cash_count: 1000 })
       await close('REG-1', { closed_at: inHours(0.001) })
+    },
+  ],
+  [
+    'a drawer whose count is corrected to less when it was taken up again',
+    'Rs. 85,000 · counted by',
+    async ({ by, sell, close, recount }) => {
+      await sell('A1')
+      await close('REG-1', { closing_cash: 86_000 })
+      await recount(by, '/recall', 86_000)
+      await recount(by, '/recalled-cash', 1000)
+      await close('REG-1', { closed_at: inHours(0.001) })
+    },
+  ],
+  [
+    'a drawer whose count is corrected to less after its close',
+    'Rs. 85,000 · counted by',
+    async ({ by, sell, close, recount }) => {
+      await sell('A1')
+      await close('REG-1', { closing_cash: 86_000 })
+      await recount(by, '', 1000)
+    },
+  ],
+  [
+    'a bill that came between two recalls, neither of which has shown that its cash was missing',
+    'Bill A1',
+    async ({ by, sell, close, recount }) => {
+      await close('REG-1', { total_sales_count: 0 })
+      await recount(by, '/recall', 1000)
+      await sell('A1')
+      await close('REG-1', { closed_at: inHours(0.001), total_sales_count: 1 })
+      await recount(by, '/recall', 1000)
+      await close('REG-1', { closed_at: inHours(0.002), total_sales_count: 1 })
+    },
+  ],
+  [
+    "a bill that was put into a colleague's drawer without its cash, whatever else is said to lie there",
+    'Rs. 85,000 by cashier',
+    async ({ push, openAsOwner, closeAsOwner, sell, entry }) => {
+      await openAsOwner()
+      await sell('A1', { cash_register_id: 'REG-2' })
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2', amount: 900_000 }
+      const data = { cart: [], payments: { partial_payments: [part] } }
+      await push({ entity: 'held_bill', action: 'create', local_id: 'held', data })
+      await closeAsOwner()
     },
   ],
   [
@@ -481,15 +542,14 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   ],
   [
     "a deposit that is said to lie in a colleague's drawer",
-    'Rs. 85,000 · REG-2 · sent by cashier',
-    async ({ push, pushAsOwner, close, entry }) => {
-      const data = { register_number: 'REG-2', opened_at: inHours(-2), opening_balance: 1000 }
-      await pushAsOwner({ entity: 'cash_register', action: 'create', local_id: 'REG-2', data })
+    'Rs. 85,000 by cashier',
+    async ({ push, openAsOwner, closeAsOwner, entry }) => {
+      await openAsOwner()
       const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
       const held = { entity: 'held_bill', local_id: 'held' }
       await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
       await push({ ...held, action: 'update', data: { status: 'retrieved' } })
-      await close('REG-2')
+      await closeAsOwner()
     },
   ],
   [
@@ -516,6 +576,21 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   const shop = await shopWithDrawer()
   await steal(shop)
   expect((await shop.evening()).flatMap(({ title, body }) => [title, body]).join('\n')).toContain(told)
+})
+
+test('whoever holds a bill again has not taken its deposit, and is not named where that is missing', async () => {
+  const { push, pushAsOwner, change, close, entry, evening } = await shopWithDrawer()
+  const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-1' }
+  const held = (local_id: string): Sent => {
+    const data = { cart: [], payments: { partial_payments: [part] } }
+    return { entity: 'held_bill', action: 'create', local_id, data }
+  }
+  await push(held('first'))
+  await pushAsOwner({ ...held('first'), action: 'update', data: { status: 'retrieved' } })
+  await pushAsOwner(held('again'))
+  await change('REG-1', { cash_ins: [entry('k', PART)] })
+  await close()
+  expect(await evening()).toEqual([])
 })
 
 test('the evening names nobody for two mistyped sums that make up for each other, nor for a part payment that was given back', async () => {

@@ -1,6 +1,5 @@
 import { formatRupeesCompact, sumOf, toRupees } from '../../../common/money'
 import { isFullRole } from '../../../common/staff/permissions'
-import { firstText } from '../../../common/text/cleanText'
 import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import { findPersonName } from '../../records/effects/firstSum'
@@ -8,7 +7,7 @@ import { isOfOrder } from '../../records/effects/intoDrawers'
 import { findRecord } from '../../records/read'
 import type { Notice } from '../deliver'
 import { findDeleted } from './findDeleted'
-import { findLeftOpen, findRecalledShort } from './findDrawers'
+import { findCountedLess, findLeftOpen } from './findDrawers'
 import { findManyEdits } from './findManyEdits'
 import { findOpened } from './findOpened'
 import { findStray } from './findStray'
@@ -17,7 +16,7 @@ import { findUncounted } from './findUncounted'
 import { findUnderpaid } from './findUnderpaid'
 import { findUnseen } from './findUnseen'
 import { findUnsold } from './findUnsold'
-import type { Span, Stray, Strays } from './strays'
+import { nameOf, type Span, type Stray, type Strays } from './strays'
 
 /**
  * Of an owner or admin: what he has deleted or was paid elsewhere, or an old bill that he gives back to a server that has
@@ -25,18 +24,6 @@ import type { Span, Stray, Strays } from './strays'
  */
 const isOfOffice = ({ kind, deleted_by, is_recovered, names_no_register }: Stray) =>
   deleted_by || (names_no_register && (is_recovered || kind === 'customer_payments'))
-
-function nameOf({ kind, ...stray }: Stray): string {
-  const { sale_number, register_number, customer_name, product_name, description, category } = stray
-  if (kind === 'expenses') return `Expense ${firstText(description, category)}`
-  if (kind === 'customers' || kind === 'products') return firstText(customer_name, product_name)
-  if (kind === 'accounts') return `Account ${firstText(stray.account_name)}`
-  if (kind === 'employees') return firstText(stray.full_name, stray.employee_name, 'An employee')
-  if (kind === 'sales') return `Bill ${sale_number}`
-  return kind === 'cash_registers'
-    ? `Drawer ${register_number}`
-    : `Payment of ${customer_name || 'a customer'}`
-}
 
 /** Who has sold a bill need not have made of it what it is. */
 function editorOf({ original_bill_data, sent_by, created_by }: Stray) {
@@ -49,7 +36,7 @@ const SEARCHES = [
   findUncounted,
   findTakenOut,
   findLeftOpen,
-  findRecalledShort,
+  findCountedLess,
   findUnsold,
   findUnseen,
   findUnderpaid,

@@ -19,12 +19,12 @@ import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
+import { findPartPayments } from '../../records/effects/heldBills'
 import { countedElsewhere, entriesOf, moveOf, sumsOfMoves } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
   COLUMNS,
-  findPartPayments,
   isCounting,
   isWithin,
   type Row,
@@ -118,7 +118,7 @@ async function findLacking(queries: Queries, halves: readonly Half[]): Promise<S
       const { cents, isTaken, claimants } = sums.get(move) ?? { cents: 0, isTaken: false, claimants: [] }
       if (cents >= 0 || (await isOfNoDrawer(queries, drawer, entry))) continue
       // Then whoever has told of the payment has kept it.
-      const [part] = isTaken ? [] : await findPartPayments(queries, drawer, 'local_id', moveOf(entry)[1])
+      const [part] = isTaken ? [] : await findPartPayments(queries, drawer, [moveOf(entry)[1]])
       for (const sent_by of part?.sent_by ? [part.sent_by] : claimants)
         found.push({
           ...{ ...drawer, kind: 'cash_registers', cents: -cents, sent_by },

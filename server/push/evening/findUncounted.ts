@@ -1,7 +1,6 @@
-import { readCents, sumOf } from '../../../common/money'
+import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
 import type { CashEntry, CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { partEntryOf } from '../../../common/register/partPayments'
 import {
   cashCentsOf,
   countedEntries,
@@ -25,12 +24,15 @@ import {
   madeMs,
   missingBetween,
 } from '../../records/effects/closeFigures'
+import { findPersonName } from '../../records/effects/firstSum'
+import { findPartPayments } from '../../records/effects/heldBills'
 import { type RecordRow, toRecord } from '../../records/read'
 import {
   COLUMNS,
-  findPartPayments,
   isCounting,
+  isMuch,
   isWithin,
+  nameOf,
   type Row,
   type Span,
   type Stray,
@@ -47,7 +49,7 @@ export async function findUncounted(queries: Queries, span: Span): Promise<Stray
   for (const drawer of await findClosed(queries, span)) {
     const strays = [
       ...(await findUncountedIn(queries, drawer, span)),
-      ...(await findOthersIn(queries, drawer, span)),
+      ...(await findShort(queries, drawer, span)),
     ]
     if (strays.length > 0 && (await isCounting(queries, drawer))) found.push(...strays)
   }
@@ -132,13 +134,13 @@ async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promi
   const [, afterNo, untilNo] = span
   const closedNo = Number(drawer.closed_no ?? 0)
   const fromNo = Math.max(afterNo, closedNo)
-  const recall = readStoredList<CountChange>(drawer.count_changes).findLast(({ right }) => right === 'recall')
-  const recalledNo = Math.min(fromNo, Number(recall?.no ?? fromNo))
+  const recalls = readStoredList<CountChange>(drawer.count_changes).filter(({ right }) => right === 'recall')
   /** What came before the close, and was not there to be counted, or not when the drawer was taken up again. */
   const sinceNoOf = ({ created_no }: Changed, madeMs: number) => {
     if (afterNo >= closedNo || created_no > closedNo) return fromNo
     if (madeMs > countedMs(drawer)) return 0
-    return madeMs <= getApiDateTimeMs(drawer.recalled_at) ? recalledNo : fromNo
+    const recall = recalls.find(({ at }) => madeMs <= getApiDateTimeMs(at))
+    return Math.min(fromNo, Number(recall?.no ?? fromNo))
   }
   const rows = await queries.query<Changed>(
     `select * from records
@@ -146,7 +148,12 @@ async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promi
         and lower(data->>'cash_register_id') = $3 and created_at >= $4 and created_no <= $5
         and (change_no > $6 or created_at > ($7::text)::timestamptz or data->>'made_at' > $7)
       order by id`,
-    [...keysOf(drawer), untilNo, recalledNo, drawer.counted_at ?? null],
+    [
+      ...keysOf(drawer),
+      untilNo,
+      Math.min(fromNo, ...recalls.map(({ no }) => Number(no ?? fromNo))),
+      drawer.counted_at ?? null,
+    ],
   )
   const late: Late = { changed: [], since: [], before: [] }
   const timeOf = (ms: number) => (isUncounted(drawer) || ms > countedMs(drawer) ? 'since' : 'before')
@@ -197,15 +204,18 @@ function movedSince(drawer: ShopRecord, changeNo: number): Moved[] {
 const isMovedFor = ({ entry }: Moved, { id, sale_number }: ShopRecord) =>
   entry.bill_id === id || entry.reason === reasonOfEdit(sale_number)
 
-/** Cash of a bill that somebody else has put under this drawer may never have been there. */
-async function findOthersIn(
+/**
+ * What others have put under a drawer may never have been there, or whoever closed it may have kept it: where much was
+ * missing the owner has to know of both.
+ */
+async function findShort(
   queries: Queries,
   drawer: ShopRecord,
   [, afterNo, untilNo]: Span,
 ): Promise<Strays[]> {
   const closedNo = Number(drawer.closed_no ?? 0)
   const missingCents = isUncounted(drawer) ? 0 : missingBetween(drawer, afterNo, untilNo)
-  if (closedNo <= afterNo || missingCents <= 0) return []
+  if (closedNo <= afterNo || !isMuch(missingCents, drawer)) return []
   const rows = await queries.query<Row>(
     `select ${COLUMNS} from records
       where business_id = $1 and branch_id = $2 and kind in ('sales', 'customer_payments') and deleted_at is null
@@ -213,24 +223,36 @@ async function findOthersIn(
       order by id`,
     [...keysOf(drawer), closedNo],
   )
-  const holders = [drawer.cashier_id, drawer.created_by].map(String)
-  const taken = [...rows.map(withCash), ...(await findDeposits(queries, drawer))].filter(
-    row => !holders.includes(String(row.sent_by ?? row.created_by)),
-  )
-  const cents = sumOf(taken, one => one.cents)
-  // A little that is missing may be her own wrong change, though a colleague has helped.
-  if (cents <= SMALL * readCents(drawer.expected_balance) || missingCents < cents / 2) return []
+  const { closed_by = drawer.created_by } = drawer
+  const senderOf = (one: Stray) => Number(one.sent_by ?? one.created_by)
+  const sent = [...rows.map(withCash), ...(await paidIn(queries, drawer))]
+    .filter(one => one.cents > 0 && senderOf(one) !== Number(closed_by))
+    .sort((one, other) => other.cents - one.cents)
+  if (sent.length === 0) return []
+  const words: string[] = []
+  for (const personId of new Set(sent.map(senderOf))) {
+    const own = sent.filter(one => senderOf(one) === personId)
+    const sum = formatRupeesCompact(toRupees(sumOf(own, one => one.cents)))
+    words.push(
+      `${sum} by ${(await findPersonName(queries, personId)) ?? 'somebody'} (${own[0] && nameOf(own[0])})`,
+    )
+  }
+  const trouble = `into which others have sent ${words.join(', ')}`
+  const short: Stray = { ...drawer, kind: 'cash_registers', cents: missingCents, sent_by: closed_by, trouble }
   return [
-    { title: 'Money in no count', drawer: String(drawer.register_number), taken, mostCents: missingCents },
+    { title: 'Missing at a close', drawer: String(drawer.register_number), done: 'closed', taken: [short] },
   ]
 }
 
-/** What held bills say that it has taken, also where such a bill has ended there since. */
-async function findDeposits(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
-  const parts = await findPartPayments(queries, drawer, 'register_number', drawer.register_number)
-  return parts.map(part => ({
-    ...{ ...drawer, kind: 'cash_registers', sent_by: part.sent_by },
-    cents: cashCentsOf([partEntryOf(part)].filter(({ method }) => method === 'cash')),
-    trouble: `"${PART_PAYMENT}"`,
-  }))
+/** The cash that its close has found was put in, by whoever told of it first: the till that closes it lists deposits of all. */
+async function paidIn(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
+  const entries = countedEntries(drawer, 'cash_ins').filter(
+    ({ late_no }) => !(Number(late_no) > Number(drawer.closed_no ?? 0)),
+  )
+  const keys = entries.flatMap(({ reason, local_id }) => (reason === PART_PAYMENT && local_id) || [])
+  const parts = await findPartPayments(queries, drawer, keys)
+  return entries.map(entry => {
+    const { sent_by } = parts.find(({ local_id }) => local_id === entry.local_id) ?? entry
+    return { ...drawer, kind: 'cash_registers', cents: cashCentsOf([entry]), ...(sent_by && { sent_by }) }
+  })
 }

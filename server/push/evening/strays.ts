@@ -1,8 +1,8 @@
 import { accountEntryOf } from '../../../common/customers/balance'
 import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
-import type { PartPayment } from '../../../common/register/partPayments'
 import { splitPaymentAmount } from '../../../common/sale/classification'
+import { firstText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
@@ -15,6 +15,18 @@ export type Row = Pick<ShopRecord, 'id' | 'business_id' | 'branch_id'> & Fields
 /** With what of it concerns the owner. */
 export type Stray = Row & { cents: number; trouble?: string }
 
+export function nameOf({ kind, ...stray }: Stray): string {
+  const { sale_number, register_number, customer_name, product_name, description, category } = stray
+  if (kind === 'expenses') return `Expense ${firstText(description, category)}`
+  if (kind === 'customers' || kind === 'products') return firstText(customer_name, product_name)
+  if (kind === 'accounts') return `Account ${firstText(stray.account_name)}`
+  if (kind === 'employees') return firstText(stray.full_name, stray.employee_name, 'An employee')
+  if (kind === 'sales') return `Bill ${sale_number}`
+  return kind === 'cash_registers'
+    ? `Drawer ${register_number}`
+    : `Payment of ${customer_name || 'a customer'}`
+}
+
 /** Of one kind or drawer. */
 export interface Strays {
   title: string
@@ -22,10 +34,11 @@ export interface Strays {
   /** By the person that is named. */
   done?:
     | 'sent'
+    | 'closed'
     | 'told'
     | 'last edited'
     | 'left'
-    | 'recalled'
+    | 'counted'
     | 'taken off the lists'
     | 'taken off'
     | 'changed after it'
@@ -34,6 +47,10 @@ export interface Strays {
   /** In all. */
   mostCents?: number
 }
+
+/** A little that is missing may be wrong change. */
+export const isMuch = (cents: number, drawer: ShopRecord) =>
+  cents > Math.max(0, 0.01 * readCents(drawer.expected_balance))
 
 /** Of what the business got between two change numbers. */
 export type Span = [businessId: number, afterNo: number, untilNo: number]
@@ -104,18 +121,3 @@ export function addedIn(span: Span, row: Row, centsOf: (row: Row) => number): nu
 export const hasNumberIn = (list: string, path: string, after: string, until: string) =>
   `jsonb_path_exists(${list}, '${path} ? (@ > $after && @ <= $until)',
     jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
-
-/** The part payments of held bills whose drawer or key is this one, the first that was told first. */
-export async function findPartPayments(
-  queries: Queries,
-  { business_id, branch_id }: ShopRecord,
-  name: 'local_id' | 'register_number',
-  value: unknown,
-): Promise<PartPayment[]> {
-  const rows = await queries.query<{ part: PartPayment }>(
-    `select part from held_bills, jsonb_path_query(data, '$.payments.partial_payments[*]') part
-      where business_id = $1 and branch_id = $2 and part->>$3 = $4 order by id`,
-    [business_id, branch_id, name, value],
-  )
-  return rows.map(({ part }) => part)
-}

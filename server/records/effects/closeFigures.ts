@@ -1,4 +1,4 @@
-import { readCents, toRupees } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import type { CashRegisterFields, CountChange, HeldSum } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { incomeFieldsOf, named, sumFieldsOf } from '../../../common/register/closeFields'
@@ -254,9 +254,13 @@ function shouldHold(
   })
   const now = toSum(records.lastNumber(closed.business_id) + 1, cents)
   if (shownCents !== undefined) {
-    const recalls = readStoredList<CountChange>(closed.count_changes)
-    const { adjustment } = recalls.findLast(one => one.adjustment !== undefined) ?? {}
-    return { held_sums: [toSum(now.no, shownCents, Math.min(0, adjustment ?? 0)), now] }
+    // What has come to it between two recalls neither of them has shown.
+    const recalledCents = sumOf(
+      readStoredList<CountChange>(closed.count_changes),
+      ({ adjustment, before }) =>
+        adjustment === undefined ? 0 : readCents(adjustment) - readCents(before?.recall_cash_adjustment),
+    )
+    return { held_sums: [toSum(now.no, shownCents, toRupees(Math.min(0, recalledCents))), now] }
   }
   const known = readStoredList<HeldSum>(closed.held_sums)
   // Older closes kept none.

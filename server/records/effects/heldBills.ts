@@ -9,6 +9,7 @@ import {
 } from '../../../common/register/registerCash'
 import type { SalePayment } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
+import type { Queries } from '../../database/database'
 import type { NewRow, RecordWriter } from '../write'
 import { isClosed } from './closeFigures'
 import type { Effects, Fields } from './effects'
@@ -24,7 +25,7 @@ export const heldBills: Effects = {
     for (const row of rows)
       bills.push({
         ...row,
-        ...(await toldPayments(records, row, row.payments, [], row.sent_by ?? row.created_by)),
+        ...(await toldPayments(records, row, row.payments, row.sent_by ?? row.created_by)),
         status: row.status || 'held',
         user_id: row.user_id ?? row.created_by ?? null,
       })
@@ -42,7 +43,7 @@ export const heldBills: Effects = {
   },
   async change(records, bill, sent, personId) {
     if (bill.deleted_at) return {}
-    const changes = { ...sent, ...(await toldPayments(records, bill, sent.payments, paidOn(bill), personId)) }
+    const changes = { ...sent, ...(await toldPayments(records, bill, sent.payments, personId)) }
     const isClosing = changes.deleted_at || ['deleted', 'retrieved'].includes(String(changes.status))
     if (!isClosing) return changes
     const status = changes.status === 'retrieved' ? 'retrieved' : 'deleted'
@@ -65,6 +66,21 @@ export const heldBills: Effects = {
 const paidOn = ({ payments }: Fields) =>
   readStoredList<SalePayment>(Object(payments).partial_payments).filter(isPartPayment)
 
+/** The part payments of these keys, the first that was told first: whoever holds a bill again sends them once more. */
+export async function findPartPayments(
+  queries: Queries,
+  { business_id, branch_id }: Fields,
+  keys: readonly unknown[],
+): Promise<PartPayment[]> {
+  if (keys.length === 0) return []
+  const rows = await queries.query<{ part: PartPayment }>(
+    `select part from held_bills, jsonb_path_query(data, '$.payments.partial_payments[*]') part
+      where business_id = $1 and branch_id = $2 and part->>'local_id' = any($3) order by id`,
+    [business_id, branch_id, keys.map(String)],
+  )
+  return rows.map(({ part }) => part).filter(isPartPayment)
+}
+
 /**
  * Whoever tells of a payment first has taken it, and nobody makes another sum of it later. Without a drawer it would be
  * missing in that which ends the bill.
@@ -73,14 +89,19 @@ async function toldPayments(
   records: RecordWriter,
   { local_id, ...place }: NewRow | ShopRecord,
   payments: unknown,
-  known: readonly PartPayment[],
   personId: unknown,
 ): Promise<Fields> {
-  const parts = Object(payments).partial_payments
-  if (!Array.isArray(parts)) return {}
+  const stored = Object(payments).partial_payments
+  if (!stored) return {}
+  const parts = readStoredList<SalePayment>(stored)
   const sent_by = Number(personId)
+  const known = await findPartPayments(
+    records,
+    place,
+    parts.flatMap(part => part.local_id || []),
+  )
   const partial_payments: SalePayment[] = []
-  for (const part of parts as SalePayment[]) {
+  for (const part of parts) {
     const first = known.find(one => one.local_id === part.local_id)
     const { amount: total_amount, method: payment_method } = part
     const created_at = part.created_at ?? records.time.toISOString()

@@ -54,13 +54,15 @@ export const cashRegisters: Effects = {
     const registers = await records.createAll(
       rows.map(({ expected_balance_change, closed_no, held_sums, ...register }) => ({
         ...Object.assign(register, inShort(register)),
-        ...(isClosed(register) &&
-          markedSinceCount(
+        ...(isClosed(register) && {
+          closed_by: Number(register.sent_by ?? register.created_by),
+          ...markedSinceCount(
             register,
             lateMarks(records, register, register.sent_by ?? register.created_by),
             // Older ones are given back to a server that has lost them.
             records.time.getTime() - 7 * DAY_MS,
-          )),
+          ),
+        }),
         // Its bills are found by both, whatever a later change says.
         register_number: register.register_number || `REG-${randomUUID()}`,
         opened_at: timeOrNone(register.opened_at) || (register.created_at ?? records.time.toISOString()),
@@ -97,7 +99,12 @@ export const cashRegisters: Effects = {
         ...changes,
         ...merged,
         ...(figures
-          ? { ...figures, ...markedSinceCount({ ...closed, ...figures }, late), status: 'closed' }
+          ? {
+              ...figures,
+              ...markedSinceCount({ ...closed, ...figures }, late),
+              status: 'closed',
+              closed_by: personId,
+            }
           : runningBalance(register, merged, expected_balance_change)),
         ...(closed_at !== undefined && { closed_at: timeOrNone(closed_at) }),
       }
