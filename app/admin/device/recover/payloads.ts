@@ -1,4 +1,5 @@
 import { readNumber } from '../../../../common/text/numbers'
+import { readStoredJson } from '../../../../common/text/storedJson'
 import { isRecord } from '../../../storage/outbox/payloadTimes'
 import type { Row } from '../browse/viewerCells'
 
@@ -66,11 +67,7 @@ function paymentsOf({ payments, partial_payments, payment_method, paid_amount }:
 
 /** A bill that was paid in several ways names them as JSON, each with its amount. */
 function readMethods(text: string, paid: unknown): Row[] {
-  try {
-    const amounts: unknown = JSON.parse(text)
-    if (isRecord(amounts)) return Object.entries(amounts).map(([method, amount]) => ({ method, amount }))
-  } catch {
-    // The name of one method.
-  }
+  const amounts = readStoredJson(text)
+  if (isRecord(amounts)) return Object.entries(amounts).map(([method, amount]) => ({ method, amount }))
   return [{ method: text.toLowerCase(), amount: paid }]
 }
