@@ -1,6 +1,7 @@
 import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
 import type { CashEntry, CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
+import type { PartPayment } from '../../../common/register/partPayments'
 import {
   cashCentsOf,
   countedEntries,
@@ -233,9 +234,9 @@ async function findShort(
   for (const personId of new Set(sent.map(senderOf))) {
     const own = sent.filter(one => senderOf(one) === personId)
     const sum = formatRupeesCompact(toRupees(sumOf(own, one => one.cents)))
-    words.push(
-      `${sum} by ${(await findPersonName(queries, personId)) ?? 'somebody'} (${own[0] && nameOf(own[0])})`,
-    )
+    const name = (await findPersonName(queries, personId)) ?? 'somebody'
+    const largest = own.slice(0, 3).map(one => one.trouble ?? nameOf(one))
+    words.push(`${sum} by ${name} (${largest.join(', ')})`)
   }
   const trouble = `into which others have sent ${words.join(', ')}`
   const short: Stray = { ...drawer, kind: 'cash_registers', cents: missingCents, sent_by: closed_by, trouble }
@@ -252,7 +253,12 @@ async function paidIn(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
   const keys = entries.flatMap(({ reason, local_id }) => (reason === PART_PAYMENT && local_id) || [])
   const parts = await findPartPayments(queries, drawer, keys)
   return entries.map(entry => {
-    const { sent_by } = parts.find(({ local_id }) => local_id === entry.local_id) ?? entry
-    return { ...drawer, kind: 'cash_registers', cents: cashCentsOf([entry]), ...(sent_by && { sent_by }) }
+    // Anybody may list one with another sum.
+    const isSame = ({ local_id, amount }: PartPayment) =>
+      local_id === entry.local_id && readCents(amount) === readCents(entry.amount)
+    const { sent_by } = parts.find(isSame) ?? entry
+    const trouble = `"${firstText(entry.reason, 'cash in')}"`
+    const sender = sent_by ?? drawer.sent_by
+    return { ...drawer, kind: 'cash_registers', cents: cashCentsOf([entry]), sent_by: sender, trouble }
   })
 }
