@@ -474,13 +474,19 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a drawer that was taken up again and left open, whatever still comes into it',
     'Drawer REG-2 still open',
-    async ({ owner, open, change, close, entry, stored, day, lastNo }) => {
-      await open('REG-2', { created_at: inHours(-30) })
+    async ({ server, businessId, owner, open, change, close, entry, stored, day, lastNo, evening }) => {
+      await open('REG-2', { created_at: inHours(-50) })
       await close('REG-2')
       day.afterNo = await lastNo()
       const path = `/api/v1/cash-registry/${(await stored('cash_registers'))[1]?.id}/recall`
       await owner.call('POST', path, { cash_count: 1000 })
       day.untilNo = await lastNo()
+      expect(await evening()).toEqual([])
+      await server.database.query(
+        `update cash_registers set data = jsonb_set(data, '{count_changes,0,at}', to_jsonb($2::text))
+          where business_id = $1 and data ? 'count_changes'`,
+        [businessId, inHours(-30)],
+      )
       await change('REG-2', { cash_ins: [entry('later', 'Change')] })
     },
   ],

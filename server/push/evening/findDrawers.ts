@@ -2,6 +2,7 @@ import { readCents } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readStoredList } from '../../../common/text/storedJson'
+import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { DAY_MS, isClosed, missingBetween } from '../../records/effects/closeFigures'
 import { type RecordRow, toRecord } from '../../records/read'
@@ -61,6 +62,9 @@ export async function findLeftOpen(queries: Queries, span: Span): Promise<Strays
   const taken: Stray[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
+    // Whoever took it up again has counted it.
+    const recall = readStoredList<CountChange>(drawer.count_changes).findLast(isOfRecall)
+    if (Date.now() - toEpochMs(recall?.at) < DAY_MS) continue
     if (await isCounting(queries, drawer))
       taken.push({ ...drawer, kind: 'cash_registers', cents: 0, trouble: 'still open' })
   }
