@@ -1,6 +1,6 @@
 import { createElement } from 'react'
 import { beforeEach, expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person, shop, signIn } from '../../auth/testing'
@@ -263,7 +263,26 @@ test.each([
     const toHandBack = back && `Give back to the customer: Rs. 100 by ${back}`
     expect(offerOf(till)).toMatchObject({ earlierCents: before * 100, paidCents: 0 })
     expect(offerOf(till)?.toHandBack).toBe(toHandBack)
+    expect(offerOf(till)?.isToCome).toBe(!back)
     expect((await getSessionSummary())?.expectedBalance).toBe(back === 'Cash' ? 900 : 1000)
+
+    // Whoever has yet to pay does so here in the end.
+    expect(await handleRecallToCart(till, sale)).toBe(!back)
+    if (back) return
+    const question = page.getByRole('alertdialog', { name: `sale #${sale.sale_number} now?` })
+    const left = pay(till)
+    await expect.element(question.getByRole('button', { name: 'Cancel' })).toHaveFocus()
+    await userEvent.keyboard('{Escape}')
+    await left
+    expect(billOf(till).lines).toHaveLength(1)
+    const paid = pay(till, 'cash', undefined, { ...ports, readRegister: async () => register })
+    await question.getByRole('button', { name: 'Yes, by Cash' }).click()
+    expect(await paid).toMatchObject({ total_amount: quantity * 100, payment_method: 'cash' })
+    expect((await getSessionSummary())?.expectedBalance).toBe(1000 + quantity * 100)
+    expect(await handleRecallToCart(till, sale)).toBe(false)
+    const edits = (await contents()).outbox.filter(({ entity }) => entity === 'sales').slice(-2)
+    const [first, second] = edits.map(({ data }) => Object(data).original_bill_data)
+    expect(second.original_bill_data).toEqual({ edited_at: first.edited_at })
   },
 )
 

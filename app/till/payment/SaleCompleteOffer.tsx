@@ -34,6 +34,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   const mobile = normalizeSmsPhone(sale?.customer_phone) && sale?.customer_phone
   // A customer who gave no name is known by the number.
   const contact = [...new Set([sale?.customer_name, mobile])].filter(Boolean).join(' · ')
+  const done = data.isToCome ? '✓ Bill saved, not paid yet' : '✓ Payment Complete'
   const isNarrow = useMediaQuery('(max-width: 599px)')
   const close = () => closeLayer(till, 'saleComplete')
 
@@ -66,7 +67,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
       size="sm"
       // The next customer's goods may be entered on the keypad beside it. On a phone the change would have no room there.
       place={isNarrow ? 'center' : 'inside'}
-      title={saveError ? 'Bill status' : sale ? '✓ Payment Complete' : 'Saving bill…'}
+      title={saveError ? 'Bill status' : sale ? done : 'Saving bill…'}
       onClose={close}
       takesScans
       footer={

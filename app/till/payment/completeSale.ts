@@ -195,15 +195,17 @@ function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
     payment.is_earlier ||
     isTaken(payment, place) ||
     spent.some(voucher => voucher.voucher_code === payment.voucher_code)
+  const isToCome = ({ method }: SalePayment) => isStillToCome(bill.editingSale, method)
   return {
     billId: bill.billId,
     itemCount: sumOf(bill.lines, line => line.quantity),
     discountCents: lineDiscountsCents + bill.discountCents,
     totalCents,
     paidCents: tenderedCents(payments.filter((payment, place) => !isEarlier(payment, place))),
-    earlierCents: sumOf(payments.filter(isEarlier), ({ method, amount }) =>
-      isStillToCome(bill.editingSale, method) ? 0 : readCents(amount),
+    earlierCents: sumOf(payments.filter(isEarlier), payment =>
+      isToCome(payment) ? 0 : readCents(payment.amount),
     ),
+    isToCome: payments.some(isToCome),
     changeCents: readCents(settle({ payments }, totalCents).change_amount),
     creditCents: creditCentsOf({ payments }),
   }

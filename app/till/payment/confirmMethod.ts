@@ -6,7 +6,7 @@ import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
 import { isStillToCome } from '../../../common/sale/returnValue'
 import type { PaymentMethod } from '../../data/registers/methodRules'
-import { confirmDialog } from '../../ui/layers/confirmDialog'
+import { chooseDialog } from '../../ui/layers/confirmDialog'
 import { changesSavedSale } from '../bills/recallBill'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { cancelEdit } from '../cart/operations'
@@ -22,6 +22,8 @@ export const asPaidHere = (bill: Bill): Bill =>
   isPaidElsewhere(bill)
     ? { ...bill, partialPayments: bill.partialPayments.filter(({ is_earlier }) => !is_earlier) }
     : bill
+
+const AS_BOOKED = 'No, as booked'
 
 /**
  * An edit on which nothing is left to pay is ended with the key of its earlier payment. Any other key either corrects how
@@ -52,20 +54,19 @@ export async function confirmMethod(
 
   // The customer of an online order may have paid elsewhere, may pay here or later.
   if (isPaidElsewhere(bill)) {
-    const isPaidHere = await confirmDialog({
+    const answer = await chooseDialog({
       title: `Does the customer pay sale #${number} now?`,
       text: `${booked}, but no till has taken that money.`,
       ...answers,
-      cancel: 'No, as booked',
-      needsAnswer: true,
+      other: AS_BOOKED,
     })
-    if (!isPaidHere && !endAsBooked()) return false
+    if (!answer || (answer === 'other' && !endAsBooked())) return false
     // What comes with the goods is whatever they cost by then.
     const asBooked = (payment: SalePayment) =>
       isStillToCome(bill.editingSale, payment.method)
         ? { ...payment, amount: toRupees(Math.max(0, readCents(payment.amount) + totalCents - paidCents)) }
         : payment
-    changeEarlier(till, payment => (isPaidHere ? [] : [asBooked(payment)]))
+    changeEarlier(till, payment => (answer === true ? [] : [asBooked(payment)]))
     return true
   }
 
@@ -74,16 +75,16 @@ export async function confirmMethod(
   if (remainingCents > 0 || pressed === GIFT_VOUCHER) return true
   if (isKnown) return endAsBooked()
   const key = earlier.map(keyOf).find(Boolean)
-  const isCorrected = await confirmDialog({
+  const answer = await chooseDialog({
     title: `Was sale #${number} paid by ${method_name}?`,
     text: key ? `${booked}. If that is right, press "Cancel" and then the key "${key}".` : `${booked}.`,
     ...answers,
     // Of a method for which the till has no key any more.
-    ...(!key && { cancel: 'No, as booked', needsAnswer: true }),
+    ...(!key && { other: AS_BOOKED }),
   })
-  if (isCorrected)
+  if (answer === true)
     changeEarlier(till, payment => (isCreditMethod(pressed) ? [] : [{ ...payment, method: pressed }]))
-  return isCorrected || (!key && endAsBooked())
+  return answer === 'other' ? endAsBooked() : answer
 }
 
 const changeEarlier = (till: Till, change: (payment: SalePayment) => SalePayment[]) =>

@@ -21,6 +21,8 @@ export interface SaleOffer {
   changeCents: number
   /** What of it is owed. */
   creditCents: number
+  /** An online order whose money comes with its goods. */
+  isToCome?: boolean
   /** Money that is no change, and yet goes back. */
   toHandBack?: string
   /** What remains on the gift vouchers that paid. */

@@ -123,12 +123,19 @@ function toSaleLine(line: CartLine, product: Product | undefined): SalePayloadIt
   }
 }
 
-/** The bill as it was, which an edited one keeps for whoever asks what changed. */
+/**
+ * The bill as it was, which an edited one keeps for whoever asks what changed. By its last edit the server sees that this one
+ * knows of it.
+ */
 function originalOf(sale: StoredSale) {
   const { sale_number, subtotal, discount_amount, tax_amount, total_amount, payment_method, created_at } =
     sale
   const { payments, partial_payments, paid_amount, notes, customer_id, customer_name } = sale
   const sums = { subtotal, discount_amount, tax_amount, total_amount, paid_amount }
   const tender = { payment_method, payments, partial_payments }
-  return { sale_number, items: sale.items, ...sums, ...tender, notes, customer_id, customer_name, created_at }
+  const { edited_at } = Object(sale.original_bill_data)
+  return {
+    ...{ sale_number, items: sale.items, ...sums, ...tender, notes, customer_id, customer_name, created_at },
+    ...(edited_at && { original_bill_data: { edited_at } }),
+  }
 }

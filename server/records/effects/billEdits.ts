@@ -183,7 +183,7 @@ function asObject(value: unknown): Fields | undefined {
 const livingLines = async (records: RecordWriter, sale: ShopRecord) =>
   (await partsOf(records, 'sale_items', sale)).filter(line => !line.deleted_at)
 
-/** Tills offer no edit of a bill that was edited or refunded: one that arrives was made without knowing of that. */
+/** Tills offer no edit of a bill that was edited and paid, or refunded: one that arrives was made without knowing of that. */
 export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: RecordWriter) {
   if (sale.deleted_at && !changes.deleted_at && 'payment_method' in changes)
     return `Bill ${sale.sale_number} was cancelled or deleted meanwhile, and stays so. If a till has taken money for it, take that out as a cash-out there, and pay it back or sell the goods again.`

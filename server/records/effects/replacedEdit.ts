@@ -36,11 +36,12 @@ function cashWhenSold(sold: Fields, replaced: Fields, standing: Fields): number 
     : 0
 }
 
+/** Not by whoever knew of the first edit: an online order may be changed until it is paid. */
 export function isEditedTwice(sale: ShopRecord, changes: Fields): boolean {
-  const [first, second] = [sale, changes].map(
-    ({ original_bill_data }) => Object(original_bill_data).edited_at,
-  )
-  return Boolean(first && second && first !== second)
+  const first = Object(sale.original_bill_data).edited_at
+  const { edited_at, original_bill_data } = Object(changes.original_bill_data)
+  const known = Object(original_bill_data).edited_at
+  return Boolean(first && edited_at && first !== edited_at && first !== known)
 }
 
 /** What the edit that is replaced has brought into a drawer, or taken out of one. */

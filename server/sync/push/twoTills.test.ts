@@ -5,11 +5,11 @@ import { unique } from '../../testing'
 import { bringing, pushingShop, type Sent, sale } from './testing'
 
 test('of two edits of one bill the stock follows the one that stands, and its till is told', async () => {
-  const { push, addProduct, stockOf } = await pushingShop()
+  const { push, addProduct, stockOf, stored } = await pushingShop()
   const [soap, tea] = [await addProduct(), await addProduct({ product_name: 'Tea' })]
   const bill = sale(soap, 3)
   const entity_id = (await push([bill])).new_ids[bill.local_id ?? '']
-  const edit = (lines: Record<number, number>, moved_stock: Record<number, number>): Sent[] => [
+  const edit = (lines: Record<number, number>, moved_stock: Record<number, number>, known = {}): Sent[] => [
     {
       entity: 'sales',
       action: 'update',
@@ -21,7 +21,7 @@ test('of two edits of one bill the stock follows the one that stands, and its ti
           local_id: unique('line'),
         })),
         moved_stock,
-        original_bill_data: { edited_at: unique('time') },
+        original_bill_data: { edited_at: unique('time'), original_bill_data: known },
       },
     },
     ...Object.entries(moved_stock).map(
@@ -41,6 +41,10 @@ test('of two edits of one bill the stock follows the one that stands, and its ti
   expect(conflicts[0]?.message).toContain('edited at two tills')
   await push(second, { device: 'till-2' })
   expect([await stockOf(soap), await stockOf(tea)]).toEqual([8, 10])
+
+  const [standing] = await stored('sales')
+  const third = edit({ [soap]: 1 }, { [soap]: -1 }, Object(standing?.original_bill_data))
+  expect((await push(third)).conflicts).toEqual([])
 })
 
 test.each([
