@@ -1,3 +1,4 @@
+import { formatRupeesCompact, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines'
 import { getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
@@ -10,6 +11,7 @@ import { describeSaleError } from '../register/describeRegisterError'
 import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { whyNotRedeem } from '../tokens/applyToken'
+import { missingForVouchers } from '../tokens/tokenRest'
 import { hasVouchers, requireVouchers } from '../vouchers/requireVouchers'
 import { requireEditable } from './recall'
 
@@ -24,7 +26,8 @@ export function checkBeforeSale(till: Till): true | Promise<boolean> {
 }
 
 async function isPayable(till: Till): Promise<boolean> {
-  if (!(await mayReplaceSale(till.getState().bill))) return false
+  const { bill } = till.getState()
+  if (!(await mayReplaceSale(bill)) || !(await mayReduceVouchers(bill))) return false
   try {
     await requirePayable(till, till.getState().bill)
     return true
@@ -43,6 +46,19 @@ async function mayReplaceSale(bill: Bill): Promise<boolean> {
     title: `Replace everything on sale #${sale.sale_number}?`,
     text: `All its former lines were taken off. If these goods are for another customer, press "Cancel" beside "Editing sale #${sale.sale_number}" and scan them again.`,
     confirm: 'Replace',
+    danger: true,
+  })
+}
+
+/** The customer takes the card home, and what stands on it would not be there. */
+async function mayReduceVouchers(bill: Bill): Promise<boolean> {
+  const cents = await missingForVouchers(bill)
+  if (cents <= 0) return true
+  const missing = formatRupeesCompact(toRupees(cents))
+  return confirmDialog({
+    title: `Sell the gift voucher for ${missing} less?`,
+    text: `The returned goods had been sold at a discount, so ${missing} of what the card says is not paid and will not be on it. For its full value, refund the goods and sell the voucher for money.`,
+    confirm: 'Sell for less',
     danger: true,
   })
 }

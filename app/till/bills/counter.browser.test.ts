@@ -2,6 +2,8 @@ import { createElement } from 'react'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { splitPaymentAmount } from '../../../common/sale/classification'
+import { DEFAULT_VOUCHER_EXPIRY } from '../../../common/vouchers/expiry'
+import { buildGiftVoucherSaleLine } from '../../../common/vouchers/saleLines'
 import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person, shop, signIn } from '../../auth/testing'
 import { getCustomerDue } from '../../data/customers/balances'
@@ -23,7 +25,7 @@ import { deleteByPk } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { computeBillTotals, putOnTop } from '../cart/bill'
-import { type CartLine, lineAtDiscount, lineAtQuantity } from '../cart/line'
+import { type CartLine, lineAtDiscount, lineAtQuantity, toCartLine } from '../cart/line'
 import { buildQuickItemLine, productLine } from '../cart/newLines'
 import { removeFromCart, updateCartQuantity } from '../cart/operations'
 import { handleKeyboardClear, handleKeyboardInput } from '../cart/typing'
@@ -393,6 +395,26 @@ test('a token hands out no more money than was paid for its goods', async () => 
 
   const { token: undiscounted } = await tokenFor(2, tillWith(lineAtDiscount(soaps(2), 10_000)), 0)
   expect(undiscounted.amount).toBe(100)
+})
+
+test.each([
+  [400, 'Rs. 200 less'],
+  [100, 'Rs. 50 less'],
+])('a gift voucher of %i lacks what nobody paid for the returned goods: %s', async (initial_value, told) => {
+  const halfPrice = tillWith(soaps(4))
+  changeBill(halfPrice, bill => ({ ...bill, discountCents: 20_000 }))
+  const voucher = { code: 'GV-AB12-CD34-EF56', initial_value, discount_percent: 0 }
+  const till = tillWith(toCartLine(buildGiftVoucherSaleLine(voucher, DEFAULT_VOUCHER_EXPIRY)))
+  await applyExchangeToken(till, (await tokenFor(4, halfPrice)).token)
+  const question = page.getByRole('alertdialog', { name: told })
+  const left = pay(till)
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await left
+  expect(billOf(till).lines).toHaveLength(2)
+  const paying = pay(till)
+  await question.getByRole('button', { name: 'Sell for less' }).click()
+  if (initial_value < 400) await page.getByRole('button', { name: 'Refund' }).click()
+  expect(await paying).toMatchObject({ total_amount: (initial_value - 400) / 2 })
 })
 
 test('a token for goods that were bought on credit lowers the debt, and pays out only what was paid', async () => {

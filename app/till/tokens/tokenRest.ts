@@ -9,7 +9,8 @@ import { type ExchangeToken, getExchangeTokenByTokenId } from '../../data/return
 import { readReturnableBill, requireOneDebtor } from '../../data/returns/returnableBill'
 import { findSaleRowByAnyId } from '../../data/sales/findSale'
 import { customerOf } from '../bills/recallBill'
-import type { Bill, BillCustomer } from '../cart/bill'
+import { type Bill, type BillCustomer, computeBillTotals } from '../cart/bill'
+import { isVoucherLine } from '../cart/line'
 
 /** What goes back of tokens that are worth more than the new goods. */
 export interface TokenRest {
@@ -20,16 +21,30 @@ export interface TokenRest {
   debtor: BillCustomer | null
 }
 
+/** What the tokens on a bill count for, and what had been paid for their goods. */
+async function readTokens(lines: Bill['lines']) {
+  const ids = new Set(lines.flatMap(line => line.exchange_token_id ?? []))
+  const tokens = (await Promise.all([...ids].map(getExchangeTokenByTokenId))).filter(token => token !== null)
+  const worth = sumOf(tokens, token => readCents(token.amount))
+  const paid = sumOf(tokens, token => readCents(token.paid_amount))
+  return { tokens, worth, paidOf: (cents: number) => (paid < worth ? partOf(paid, worth, 0, cents) : cents) }
+}
+
+/** Nobody has paid the discount that returned goods had: a gift voucher that is bought with them lacks as much. */
+export async function missingForVouchers(bill: Bill): Promise<number> {
+  if (bill.editingSale || !bill.lines.some(isVoucherLine)) return 0
+  const { worth, paidOf } = await readTokens(bill.lines)
+  const spent = worth + Math.min(0, computeBillTotals(bill).totalCents)
+  return spent - paidOf(spent)
+}
+
 /**
  * Against goods a token counts in full. What they leave of it goes back as a refund of its goods would: what was paid in
  * cash by the method that is `asked` for, everything else the way it came.
  */
 export async function splitTokenRest({ lines }: Bill, restCents: number, asked: string): Promise<TokenRest> {
-  const ids = new Set(lines.flatMap(line => line.exchange_token_id ?? []))
-  const tokens = (await Promise.all([...ids].map(getExchangeTokenByTokenId))).filter(token => token !== null)
-  const worth = sumOf(tokens, token => readCents(token.amount))
-  const paid = sumOf(tokens, token => readCents(token.paid_amount))
-  const cents = paid < worth ? partOf(paid, worth, 0, restCents) : restCents
+  const { tokens, paidOf } = await readTokens(lines)
+  const cents = paidOf(restCents)
 
   const origins = await Promise.all(tokens.map(readOrigin))
   const shares: Record<string, number> = {}
