@@ -25,7 +25,8 @@ export function Message({
   useEffect(() => {
     if (comesIntoSight && children) element.current?.scrollIntoView({ block: 'center' })
   }, [comesIntoSight, children])
-  if (!children) return null
+  // Of several parts each may be missing.
+  if (![children].flat().some(Boolean)) return null
   return (
     <div
       ref={element}

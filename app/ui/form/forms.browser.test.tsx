@@ -10,6 +10,7 @@ import { show } from '../testing'
 import { DateField } from './DateField'
 import { DateRangeField } from './DateRangeField'
 import { FormDialog } from './FormDialog'
+import { Message } from './Message'
 import { TextField } from './TextField'
 import { useForm } from './useForm'
 import { useOnLeave } from './useOnLeave'
@@ -51,6 +52,22 @@ test('a form points at its fault, saves once for two presses, and keeps what was
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => onClose).toHaveBeenCalledOnce()
   expect(save).toHaveBeenLastCalledWith({ day: '2026-03-05', name: 'Tea' }, { name: 'Tea' })
+})
+
+test('a message whose parts are all missing leaves no bar', async () => {
+  const parts = (text: string) => (
+    <Message>
+      {text}
+      {text === 'Saved.' && ' Customers see it now.'}
+    </Message>
+  )
+  show(
+    <>
+      {parts('')}
+      {parts('Saved.')}
+    </>,
+  )
+  await expect.element(page.getByRole('status')).toHaveTextContent('Saved. Customers see it now.')
 })
 
 function Row({ save }: { save: (name: string) => Promise<unknown> }) {

@@ -36,7 +36,7 @@ export function BillFacts({ bill }: { bill: ShownBill }) {
 interface BillSummaryProps {
   bill: ShownBill
   totalLabel?: string
-  /** Ends with what was paid: for two bills side by side. */
+  /** Without the customer's account: for two bills side by side. */
   isShort?: boolean
 }
 
@@ -55,8 +55,8 @@ export function BillSummary({ bill, totalLabel = 'Total', isShort }: BillSummary
           [totalLabel, toned('text-lg font-semibold', totals.total)],
           ['Payment', formatBillPaymentText(bill)],
           ['Paid', formatRupeesCompact(totals.paid)],
-          !isShort && onAccount > 0 && ['On account', toned('text-warn', onAccount)],
-          !isShort && (change > 0 || (isRefund && totals.paid > 0)) && ['Change', toned('text-good', change)],
+          onAccount > 0 && ['On account', toned('text-warn', onAccount)],
+          (change > 0 || (isRefund && totals.paid > 0)) && ['Change', toned('text-good', change)],
         ]}
       />
       {!isShort && <Account before={readNumber(bill.customer_due_before)} credit={onAccount} />}

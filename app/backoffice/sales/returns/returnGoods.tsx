@@ -48,7 +48,7 @@ function sharesOf({ bill, worth }: BillDetail, amount: number): string[] {
     if (method === GIFT_VOUCHER)
       return `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${amount} (not paid out: put it back with "Adjust")`
     const whyNot = isCreditMethod(method)
-      ? ' (not paid out: it goes to the customer’s account)'
+      ? ' (not paid out: it comes off what is owed)'
       : isStillToCome(bill, method)
         ? ' (not paid out: the customer has not paid it yet)'
         : ''
