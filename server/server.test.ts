@@ -7,6 +7,7 @@ import { PassThrough } from 'node:stream'
 import pg from 'pg'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { DISPLAY_PATH } from '../common/display/media'
+import { GATEWAY_PATH } from '../common/messages/gateway'
 import { UPLOAD_ROUTES } from '../common/pictures/pictureKinds'
 import { openSession } from './accounts/sessions'
 import { type Caller, callerOf, newShop } from './accounts/testing'
@@ -15,6 +16,7 @@ import type { Database } from './database/database'
 import { createServer } from './server'
 import { sale } from './sync/push/testing'
 import { testServer } from './testing'
+import { serverWithRoutes } from './testingRoutes'
 import { connect } from './testingSockets'
 
 afterEach(() => vi.restoreAllMocks())
@@ -123,25 +125,32 @@ test('nobody fills the memory without a session', async () => {
   expect(await sendEndless('/api/v1/auth/login')).toBe(429)
 })
 
+/** How much a server takes of one piece after the other until it cuts the connection. */
+async function bytesTaken(address: string, head: string, piece: string | Buffer): Promise<number> {
+  const { hostname, port } = new URL(address)
+  const socket = connectTo(Number(port), hostname).on('error', () => {})
+  // Its answers are taken and never looked at.
+  socket.resume().write(head)
+  const pieces = Buffer.concat(Array(Math.ceil(60_000 / piece.length)).fill(Buffer.from(piece)))
+  while (!socket.closed && socket.bytesWritten < 10e6)
+    await new Promise(resolve => socket.write(pieces, () => setImmediate(resolve)))
+  socket.destroy()
+  return socket.bytesWritten
+}
+
 test('whoever sends a body without an end is cut off', async () => {
   const server = await testServer()
   const { token } = (await newShop(server)).owner
-  const { hostname, port } = new URL(await server.listen())
-  async function bytesRead(path: string, type: string, piece: string): Promise<number> {
-    const socket = connectTo(Number(port), hostname).on('error', () => {})
+  const address = await server.listen()
+  function bytesRead(path: string, type: string, piece: string): Promise<number> {
     const head = [
       'host: x',
       `authorization: Bearer ${token}`,
       `content-type: ${type}`,
       'transfer-encoding: chunked',
     ]
-    socket.write(`POST ${path} HTTP/1.1\r\n${head.join('\r\n')}\r\n\r\n3\r\n--X\r\n`)
-    const chunk = `${piece.length.toString(16)}\r\n${piece}\r\n`
-    const chunks = chunk.repeat(Math.ceil(60_000 / chunk.length))
-    while (!socket.closed && socket.bytesWritten < 10e6)
-      await new Promise(resolve => socket.write(chunks, () => setImmediate(resolve)))
-    socket.destroy()
-    return socket.bytesWritten
+    const start = `POST ${path} HTTP/1.1\r\n${head.join('\r\n')}\r\n\r\n3\r\n--X\r\n`
+    return bytesTaken(address, start, `${piece.length.toString(16)}\r\n${piece}\r\n`)
   }
   const form = 'multipart/form-data; boundary=X'
   const emptyParts = '\r\n\r\n\r\n--X'.repeat(5000)
@@ -154,6 +163,46 @@ test('whoever sends a body without an end is cut off', async () => {
   ] as const
   for (const [path, type, piece] of endless)
     expect([path, (await bytesRead(path, type, piece)) < 5e6]).toEqual([path, true])
+})
+
+test('whoever sends on and on, however little at a time, is cut off', async () => {
+  const server = await testServer()
+  const { token } = (await newShop(server)).owner
+  const address = await server.listen()
+  const ask = (path: string, ...head: string[]) =>
+    [`GET ${path} HTTP/1.1`, 'host: x', ...head, '\r\n'].join('\r\n')
+  const open = (path: string) =>
+    ask(
+      path,
+      'connection: upgrade',
+      'upgrade: websocket',
+      'sec-websocket-version: 13',
+      `sec-websocket-key: ${btoa('x'.repeat(16))}`,
+    )
+  const letter = Buffer.from([0x81, 0x81, 0, 0, 0, 0, 0x31])
+  const endless = [
+    ['requests', '', ask('/api/v1/auth/me', 'authorization: Bearer x')],
+    ['a phone', open(`${GATEWAY_PATH}/socket`), letter],
+    ['a display', open(`${DISPLAY_PATH}/ws`), letter],
+    ['a device', open(`/api/v3/sync/ws?token=${token}`), letter],
+  ] as const
+  for (const [sender, head, piece] of endless)
+    expect([sender, (await bytesTaken(address, head, piece)) < 5e6]).toEqual([sender, true])
+})
+
+test('a device waits for no crowd of strangers, not even in its own network', async () => {
+  const begun: string[] = []
+  const { server } = await serverWithRoutes(app =>
+    app.addHook('preHandler', async ({ headers }) => void begun.push(String(headers['x-name']))),
+  )
+  const { token } = (await newShop(server)).owner
+  begun.length = 0
+  const ask = (name: string, headers = {}) =>
+    server.app.inject({ url: '/api/health', headers: { 'x-name': name, ...headers } })
+  const crowd = Array.from({ length: 100 }, () => ask('stranger'))
+  await Promise.all([...crowd, ask('device', { authorization: `Bearer ${token}` })])
+  expect(begun.indexOf('device')).toBeLessThan(5)
+  expect(begun).toHaveLength(101)
 })
 
 test('a connection that is cut while its request is looked at is no fault', async () => {

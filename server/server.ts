@@ -3,18 +3,22 @@ import { setTimeout } from 'node:timers/promises'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { WebSocket } from 'ws'
-import { limitMessages } from './accounts/deviceSockets'
-import { guardRoutes, openToAll } from './accounts/gate'
+import { guardRoutes, openToAll, shownToken } from './accounts/gate'
 import { isUnreachable } from './database/database'
+import { limitPerMinute } from './http/addressLimit'
+import { beginInTurn, cutImpatient } from './http/fairStart'
 import type { Ground } from './http/ground'
 import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
+import { limitMessages } from './http/socketMessages'
 import { logFault } from './logs/writeLog'
 import { CLOSED_ROUTES, OPEN_ROUTES } from './routes'
 import { guardShopHosts } from './shopfront/hosts'
 
 /** Large enough for one portion of an import or a day's waiting sales. */
 const MAX_BODY_BYTES = 25_000_000
+/** With its stack a fault stands in the log that the console shows. The same one may come with every request. */
+const FAULTS_PER_MINUTE = 60
 /** The import page names every chosen file in its address. */
 const HEADER_LIMIT = { maxHeaderSize: 64 * 1024 }
 
@@ -29,12 +33,17 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     routerOptions: { ignoreTrailingSlash: true },
   })
 
+  cutImpatient(app.server)
+  beginInTurn(app, shownToken)
+
+  const mayNote = limitPerMinute(app, FAULTS_PER_MINUTE)
   app.setErrorHandler((error, request, reply) => {
     const { status, detail } = describeError(error, request)
     // Addresses are logged without their query: sockets carry the session's token in it.
-    if (status >= 500 && !(error instanceof Refusal))
-      console.error(`${request.method} ${request.url.split('?')[0]}`, error)
-    if (status === 500) void logFault(ground.database, request, error)
+    if (status >= 500 && !(error instanceof Refusal) && mayNote('faults')) {
+      console.error(`${request.method} ${request.url.split('?')[0]}: ${String(error).split('\n')[0]}`)
+      if (status === 500) void logFault(ground.database, request, error)
+    }
     return reply.code(status).send({ success: false, detail })
   })
   app.setNotFoundHandler((_request, reply) => reply.code(404).send({ success: false, detail: NOT_FOUND }))

@@ -1,6 +1,5 @@
-import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import type { WebSocket, WebSocketServer } from 'ws'
+import type { WebSocket } from 'ws'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
 import { askFor } from '../database/askers'
 import type { Database, Queries } from '../database/database'
@@ -8,6 +7,7 @@ import { askersOf } from '../http/addressLimit'
 import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
 import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
+import { allowLargeMessages, hearMessages } from '../http/socketMessages'
 import { findRecord } from '../records/read'
 import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findBlockedDevice } from './devices'
 import { askedBy, SESSION_ENDED, tokenOf } from './gate'
@@ -20,17 +20,6 @@ const MAX_SILENCE_MS = 180_000
 const CHECK_SESSION_EVERY_MS = 60_000
 
 const MAX_MESSAGE_BYTES = 4_000_000
-/** Displays and gateway phones send a line at most, and anybody may open their sockets. */
-const MAX_PUBLIC_MESSAGE_BYTES = 10_000
-/** What people who have shown their session may send at once. */
-const messageLimits = new WeakMap<IncomingMessage, number>()
-
-/** The server has one limit for all its sockets. This event comes right before it is applied to a new one. */
-export function limitMessages(sockets: WebSocketServer): void {
-  sockets.on('headers', (_headers, request) => {
-    sockets.options.maxPayload = messageLimits.get(request) ?? MAX_PUBLIC_MESSAGE_BYTES
-  })
-}
 
 const RECHECK_CHANNEL = 'sessions_ended'
 
@@ -161,7 +150,7 @@ export async function acceptDevices(
     config: { public: true },
     onRequest: async (request: FastifyRequest) => {
       request.session = await askedBy(ground, request)
-      if (request.session) messageLimits.set(request.raw, maxMessageBytes)
+      if (request.session) allowLargeMessages(request.raw, maxMessageBytes)
     },
   } as const
   app.get(url, options, async (socket, request) => {
@@ -195,12 +184,11 @@ export async function acceptDevices(
       })
     const check = setInterval(device.recheck, CHECK_SESSION_EVERY_MS)
 
-    socket.on('message', data => {
+    hearMessages(socket, data => {
       silence.refresh()
-      // Sockets give no other form unless they are asked to.
-      if (!mayBeRead(request, data as Buffer)) return device.close(TOO_MUCH_AT_ONCE)
+      if (!mayBeRead(request, data)) return device.close(TOO_MUCH_AT_ONCE)
       const message = readMessage(String(data))
-      if (!message || socket.readyState !== socket.OPEN) return
+      if (!message) return
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.
       socket.pause()
       next(() => conversation.received(message).finally(() => socket.resume()))

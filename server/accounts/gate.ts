@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor } from '../database/askers'
-import { askersOf, limitAddresses } from '../http/addressLimit'
+import { askersOf, limitAddresses, networkOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
@@ -71,7 +71,21 @@ export const SESSION_ENDED = 'Your session has ended. Please sign in again.'
 /** For public routes that do more for people whom they know: a bad token is no token there. */
 export async function askedBy(ground: Ground, request: FastifyRequest): Promise<Session | null> {
   const token = tokenOf(request)
-  return token ? findSession(ground, token) : null
+  if (!token) return null
+  const asker = shownToken(request) ?? networkOf(request.ip)
+  const session = await askFor([asker], () => findSession(ground, token))
+  if (session && shownTokens.size >= MOST_SHOWN) shownTokens.clear()
+  if (session) shownTokens.add(token)
+  return session
+}
+
+const shownTokens = new Set<string>()
+const MOST_SHOWN = 10_000
+
+/** Its token, if that has proved good of late: nobody then waits behind those who have made one up. It proves nothing now. */
+export function shownToken(request: FastifyRequest): string | undefined {
+  const token = tokenOf(request)
+  return token && shownTokens.has(token) ? token : undefined
 }
 
 export function tokenOf(request: FastifyRequest): string | undefined {

@@ -25,8 +25,6 @@ export async function readRequests(
   formLimits: FastifyMultipartAttachFieldsToBodyOptions['limits'],
 ): Promise<void> {
   app.addHook('onRequest', async request => {
-    // Asked for first thing: a connection that is cut later still knows its address, but only if it was asked before.
-    if (!request.ip) throw new Refusal(499, 'Nobody waits for this any more.')
     // Before the body is read: anybody may send one there, and all tills would wait for it.
     if (request.is404) throw new Refusal(404, NOT_FOUND)
     if (request.url.includes('%00')) throw new Refusal(400, UNREADABLE)

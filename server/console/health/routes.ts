@@ -4,6 +4,7 @@ import { z } from 'zod'
 import type { SystemMetrics } from '../../../common/console/health'
 import { askedBy } from '../../accounts/gate'
 import type { Ground } from '../../http/ground'
+import { hearMessages } from '../../http/socketMessages'
 import { type CpuTimes, measureMachine, readCpuTimes } from './machine'
 import { measureDatabase, measureReplication } from './postgres'
 import { listProcesses } from './processes'
@@ -43,7 +44,7 @@ export async function systemHealthRoutes(app: FastifyInstance, ground: Ground): 
       setInterval(sendMetrics, socketQuery.parse(request.query).interval_ms),
       setInterval(checkSession, CHECK_SESSION_EVERY_MS),
     ]
-    socket.on('message', data => String(data) === 'ping' && send({ type: 'pong' }))
+    hearMessages(socket, data => String(data) === 'ping' && send({ type: 'pong' }))
     socket.on('close', () => timers.forEach(clearInterval))
     void sendMetrics()
   })

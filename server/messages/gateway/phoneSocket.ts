@@ -6,6 +6,7 @@ import { tokenOf } from '../../accounts/gate'
 import { digestOf } from '../../accounts/sessions'
 import type { Database } from '../../database/database'
 import { readCleanJson } from '../../http/cleanJson'
+import { hearMessages } from '../../http/socketMessages'
 import { allowSending, closeLine, keepLine, type Line, leaseNext, openLine, takeReport } from './delivery'
 import { SILENCE_SECONDS } from './queue'
 
@@ -59,14 +60,18 @@ export function acceptPhones(app: FastifyInstance, database: Database): void {
       if (job) send({ type: 'job', ...job })
       looking = setTimeout(() => onLine(look), LOOK_EVERY_MS)
     }
+    // Nothing of a phone is read before it is known to be paired.
+    socket.pause()
     next(async () => {
-      line = await openLine(database, digestOf(tokenOf(request) ?? ''), randomUUID())
+      line = await openLine(database, digestOf(tokenOf(request) ?? ''), randomUUID()).finally(() =>
+        socket.resume(),
+      )
       if (!line) return socket.close(1008, 'This phone is not paired')
       send({ type: 'ready' })
       await look(line)
     })
 
-    socket.on('message', async data => {
+    hearMessages(socket, async data => {
       const report = readReport(String(data))
       if (!report) return
       const { type, id } = report

@@ -1,0 +1,47 @@
+import type { IncomingMessage } from 'node:http'
+import type { WebSocket, WebSocketServer } from 'ws'
+
+/** Displays and gateway phones send a line at most, and anybody may open their sockets. */
+const MAX_PUBLIC_MESSAGE_BYTES = 10_000
+/** Devices send one for each change of a bill, and a few a minute besides. */
+const MOST_MESSAGES = 1000
+const COUNTED_FOR_MS = 10_000
+
+const sizeLimits = new WeakMap<IncomingMessage, number>()
+
+/** For people who have shown their session. To be called before their socket opens. */
+export function allowLargeMessages(request: IncomingMessage, maxBytes: number): void {
+  sizeLimits.set(request, maxBytes)
+}
+
+/** For all sockets of the server, also those that nobody listens to: each message is work, however small it is. */
+export function limitMessages(sockets: WebSocketServer): void {
+  // Without it, whoever is sent away and never answers that stays for half a minute. Its types do not know it.
+  Object.assign(sockets.options, { closeTimeout: 5000 })
+  // The server has one limit for all its sockets. This event comes right before it is applied to a new one.
+  sockets.on('headers', (_headers, request) => {
+    sockets.options.maxPayload = sizeLimits.get(request) ?? MAX_PUBLIC_MESSAGE_BYTES
+  })
+  sockets.on('connection', socket => {
+    let count = 0
+    let countedSince = performance.now()
+    function note(): void {
+      const now = performance.now()
+      if (now - countedSince > COUNTED_FOR_MS) {
+        count = 0
+        countedSince = now
+      }
+      count += 1
+      if (count > MOST_MESSAGES) socket.terminate()
+    }
+    for (const event of ['message', 'ping', 'pong']) socket.on(event, note)
+  })
+}
+
+/** The way to read a socket. What still comes once it is closed is not looked at: its other side may never answer that. */
+export function hearMessages(socket: WebSocket, hear: (message: Buffer) => void): void {
+  socket.on('message', data => {
+    // Sockets give no other form unless they are asked to.
+    if (socket.readyState === socket.OPEN) hear(data as Buffer)
+  })
+}
