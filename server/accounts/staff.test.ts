@@ -33,6 +33,20 @@ test('a name is free until its account has a place, and only who may add staff i
     { error: expect.stringContaining('username is already used') },
   ])
 
+  await server.database.query(`update misses set misses = 200 where secret = 'names' and guesser = $1`, [
+    `person ${owner.person.id}`,
+  ])
+  const renamed: Sent = {
+    entity: 'user',
+    action: 'update',
+    entity_id: owner.person.id,
+    data: another.identity,
+  }
+  const guessed = await push([another.account, renamed])
+  expect(guessed.errors.map(({ error }) => error)).toEqual(
+    Array(2).fill(expect.stringContaining('Too many new names')),
+  )
+
   const cashier = await hire(server, businessId, branchId, 'cashier')
   const entity_id = (await stored('business_users')).find(one => one.user_id === cashier.person.id)?.id
   await push([{ entity: 'user_permission', action: 'update', entity_id, data: { items: [] } }])

@@ -8,6 +8,7 @@ import { addLocalId, findByLocalIds } from '../records/localIds'
 import { findRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { recheckSockets } from './deviceSockets'
+import { mayGuess } from './misses'
 import { hashSecret, setPassword } from './passwords'
 import {
   changePerson,
@@ -46,15 +47,24 @@ export interface Employer {
   member: Member
 }
 
+/** In ten minutes, also after a day offline. Nobody types as many, and the answers tell who has an account. */
+const MOST_NEW_NAMES = 200
+
+async function requireFewNames({ database, personId }: Employer): Promise<void> {
+  if (!(await mayGuess(database, 'names', `person ${personId}`, MOST_NEW_NAMES)))
+    throw new Refusal(429, 'Too many new names at once. Please wait ten minutes and enter this one again.')
+}
+
 /**
  * A new account of a business. It can do nothing until it has a place there. One that was left without a place, because
  * its creation broke off, is taken over.
  */
 export async function createStaffAccount(
-  { database, businessId }: Employer,
+  employer: Employer,
   account: StaffAccount,
   localId: string | null,
 ): Promise<number> {
+  const { database, businessId } = employer
   const known = await findStaffAccountId(database, businessId, localId)
   if (known) return known
   if (!account.password)
@@ -62,6 +72,7 @@ export async function createStaffAccount(
       422,
       'A password is not kept after a refusal. Please add the staff member again in Staff Management.',
     )
+  await requireFewNames(employer)
   const hash = await hashSecret(account.password, 'signed in')
   const phone = account.phone ? internationalPhone(account.phone) : null
   const fields = { ...account, phone, home_business_id: businessId }
@@ -131,12 +142,12 @@ export async function changeStaffAccount(
   if (isChanged && personId !== employer.personId)
     await requireBranchesOf(database, businessId, member, membership)
   if (account.phone) account.phone = internationalPhone(account.phone)
-  const opensAccount =
-    password !== undefined ||
-    (['username', 'email', 'phone'] as const).some(
-      name => account[name] !== undefined && (account[name] || null) !== person?.[name],
-    )
+  const hasNewName = (['username', 'email', 'phone'] as const).some(
+    name => account[name] !== undefined && (account[name] || null) !== person?.[name],
+  )
+  const opensAccount = password !== undefined || hasNewName
   if (person && opensAccount && personId !== employer.personId) await requireAllRightsOf(employer, person)
+  if (hasNewName) await requireFewNames(employer)
   await requireFreePhone(database, account.phone ?? null, personId)
   if (isChanged) await changePerson(database, personId, account)
   if (password)

@@ -15,6 +15,7 @@ export const MCP_PATH = `${AI_APPS_PATH}/mcp`
 export const RESOURCE_PATH = `/.well-known/oauth-protected-resource${MCP_PATH}`
 const OAUTH = `${AI_APPS_PATH}/oauth`
 const ACCESS_SECONDS = 3600
+const MAX_FORM_BYTES = 10_000
 const SPOKEN = { grant_types: ['authorization_code', 'refresh_token'], response_types: ['code'] }
 
 /** Applications tell refusals apart by the standard's words. */
@@ -108,7 +109,8 @@ export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Groun
   }
   app.addContentTypeParser(
     'application/x-www-form-urlencoded',
-    { parseAs: 'string' },
+    // All tills wait while one is taken apart.
+    { parseAs: 'string', bodyLimit: MAX_FORM_BYTES },
     (_request, body, done) => done(null, clean(Object.fromEntries(new URLSearchParams(String(body))))),
   )
   app.addHook('onRequest', async (_request, reply) => {
