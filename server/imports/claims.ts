@@ -2,6 +2,7 @@ import type { z } from 'zod'
 import { type ImportProgressEntry, ROW_REMOVED, receiptInScope } from '../../common/imports/receipts'
 import type { Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
+import { findPersonName } from '../records/effects/firstSum'
 import type { claimForm, StateChange } from './forms'
 import { type FileKey, lockFile, OF_FILE } from './state'
 
@@ -9,6 +10,7 @@ interface ClaimedRow {
   progress: ImportProgressEntry | null
   receipt_revision: number
   open_token: string | null
+  claimed_by: number | null
 }
 
 /** One device at a time holds a row, until its receipt comes, it gives the row back, or a day has passed. */
@@ -20,7 +22,7 @@ export async function claimRow(
 ) {
   await lockFile(tx, key)
   const [row] = await tx.query<ClaimedRow>(
-    `select progress, receipt_revision, case when claimed_until > now() then claim_token end as open_token
+    `select progress, receipt_revision, claimed_by, case when claimed_until > now() then claim_token end as open_token
        from import_rows where ${OF_FILE} and row_id = $3`,
     [...key, claim.row_id],
   )
@@ -30,7 +32,11 @@ export async function claimRow(
   if (row.open_token === claim.token || receipts.some(one => one.shared_claim === claim.token)) return
 
   if (row.progress?.removed) throw new Refusal(409, ROW_REMOVED)
-  if (row.open_token) throw new Refusal(409, 'Another device is importing this item. Refresh and try again.')
+  if (row.open_token) {
+    const holder = await findPersonName(tx, row.claimed_by ?? 0)
+    const message = `${holder ?? 'Somebody'} is importing this item on another device. Refresh and try again.`
+    throw new Refusal(409, message)
+  }
   // More units than listed may always be imported, so only this tells a second press from a second delivery.
   const isUnseen = row.receipt_revision > (claim.revision ?? 0)
   const hasProduct = claim.mode === 'create' && receipts.some(one => receiptInScope(one, claim.destination))

@@ -99,7 +99,8 @@ test('a shared list shows its rows, photos and balance, with the code that the p
 })
 
 test('a row is claimed by one device at a time, and only by one that has seen its receipts', async () => {
-  const { server, businessId, branchId, at, call, upload, receive, claim, rows } = await importingShop()
+  const { server, businessId, branchId, owner, at, call, upload, receive, claim, rows } =
+    await importingShop()
   const admin = await hire(server, businessId, branchId, 'admin')
   const { revision } = (await upload(LIST)).body
   const elsewhere = await newShop(server)
@@ -110,6 +111,9 @@ test('a row is claimed by one device at a time, and only by one that has seen it
   const pressed = await Promise.all(['a', 'b', 'c'].map(token => claim(token, revision)))
   expect(pressed.map(({ status }) => status).sort()).toEqual([200, 409, 409])
   const token = pressed.find(({ status }) => status === 200)?.body.token
+  expect((await claim('late', revision, admin)).body.detail).toMatch(
+    `${owner.person.username} is importing this item`,
+  )
   expect((await claim(token, revision)).status).toBe(200)
   expect([(await rows()).rows[1].pending, (await rows('', admin)).rows[1].pending]).toEqual([false, true])
 
