@@ -73,11 +73,21 @@ export async function billOrder(
     const bill = billed.get(id)
     // Orders are counted, so that anybody can send a bill of that name: for less, say, or for what his drawer has taken.
     if (bill && isDeepStrictEqual(await firstTermsOf(records, bill), await firstTermsOf(records, row)))
-      kept.push(bill)
+      kept.push(await asOfOrder(records, bill))
     else missing.push(known.has(id) ? billRow(order, by, branchId, lines, `${id}-${randomUUID()}`) : row)
   }
   const bills = [...kept, ...(await bookSales(records, missing))]
   return bills.map(({ id, sale_number }) => ({ id, sale_number: String(sale_number) }))
+}
+
+/** Whoever has sent it was paid nothing yet, unless an owner has given it back as delivered. */
+function asOfOrder(records: RecordWriter, bill: ShopRecord): Promise<ShopRecord> {
+  const { original_bill_data, names_no_register } = bill
+  return records.update('sales', bill, {
+    is_undelivered: bill.is_undelivered ?? true,
+    // No drawer is missing its money, unless an edit has taken some.
+    names_no_register: original_bill_data ? names_no_register : null,
+  })
 }
 
 /** What was sold before any edit, and how it was to be paid. */

@@ -286,6 +286,7 @@ test('goods of two branches make a bill in each, and a refunded bill is not canc
 
 test.each([
   ['that a till has brought back', [0, 10]],
+  ['that was delivered before', [0, 10]],
   ['that was edited at a till before', [1, 0]],
   ['whose goods have come back to a till', [1, 0]],
 ])('in a restored backup an order waits once more, and takes the bill %s', async (name, left) => {
@@ -295,6 +296,7 @@ test.each([
   const first = { total_amount: 1550, payment_method: 'cash on delivery' }
   const edited = { payment_method: 'cash', is_edited_sale: true, original_bill_data: first }
   const terms = { ...first, payments: [], is_recovered: true, ...(name.includes('edited') && edited) }
+  if (name.includes('delivered')) Object.assign(terms, { is_undelivered: false })
   await push([{ ...sale(soap, 10, terms), local_id }])
   if (name.includes('come back')) {
     const refund = { local_sale_id: local_id, amount: 1500 }
@@ -308,7 +310,8 @@ test.each([
   const stock = await stockOf(soap)
 
   const { fulfillment } = (await move('confirmed')).body
-  expect(await stored('sales')).toMatchObject([{ id: fulfillment.sale_id, local_id }])
+  const is_undelivered = !name.includes('delivered')
+  expect(await stored('sales')).toMatchObject([{ id: fulfillment.sale_id, local_id, is_undelivered }])
   expect(await stockOf(soap)).toBe(stock)
   await move('cancelled')
   expect([(await stored('sales')).length, await stockOf(soap)]).toEqual(left)

@@ -181,7 +181,6 @@ const NOT_OWN = new Set([
     'departures',
     'opening_changes',
     'names_no_register',
-    'is_undelivered',
     'spent_on',
     'first_sum',
     'earlier_sums',

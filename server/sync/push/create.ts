@@ -156,7 +156,9 @@ function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
   const { created_at, deleted_at, created_by, ...sent } = fields
   const data = withinSize(kind, {}, sent, sent)
   // What a bill was before an edit is known here. Owners give it back to a server that has lost it.
-  if (!isFullRole(work.member.role)) delete data.original_bill_data
+  const isOffice = isFullRole(work.member.role)
+  if (!isOffice) delete data.original_bill_data
+  if (!isOffice || data.is_undelivered) delete data.is_undelivered
   const maker = colleagues.has(Number(created_by)) ? Number(created_by) : work.personId
   requireWriter(work, { kind, action: 'create', fields: { ...data, created_by: maker } })
   if (kind === 'products' && !mayPublish(work.member))

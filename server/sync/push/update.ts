@@ -116,7 +116,7 @@ async function findTarget(work: Work, change: Change): Promise<ShopRecord | unde
 
 /** A deletion is an edit of `deleted_at`. Some devices send whole records, in which an empty one means nothing. */
 function editedFields({ kind, action, fields }: Change, now: Date): Fields {
-  const { created_at, made_at, delete_made_at, created_by, deleted_at, ...others } = fields
+  const { created_at, made_at, delete_made_at, created_by, deleted_at, is_undelivered, ...others } = fields
   if (action === 'delete' || deleted_at) return { ...others, deleted_at: now.toISOString() }
   return deleted_at === null && kind === 'bank_account_profiles' ? { ...others, deleted_at } : others
 }
