@@ -1119,6 +1119,7 @@ test('what staff take off the lists with money in it is told once', async () => 
     create('product', { product_name: 'Sold out', cost_price: 500 }),
     create('account', { account_name: 'Bank', opening_balance: 90, branch_id: null }),
     create('account', { account_name: 'Empty' }),
+    create('account', { account_name: 'Tea and food', account_type: 'Expense', opening_balance: 5000 }),
     create('product', { product_name: 'Lamp', initial_stock: 2, cost_price: 500 }),
   ]
   const inUse = { is_active: true, status: 'active' }
@@ -1169,15 +1170,17 @@ test('what staff take off the lists with money in it is told once', async () => 
 test('a debt that is lowered or becomes another customer’s is told, whatever crowd of changes follows', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')
-  const [ravi, asha, nimal] = [
+  const [ravi, asha, nimal, kamal, saman] = [
     { customer_name: 'Ravi', phone: '0771111111', opening_balance: 5000 },
     { customer_name: 'Asha', phone: '0772222222', opening_balance: 0 },
     { customer_name: 'Nimal', phone: '0773333333', opening_balance: 9000 },
+    { customer_name: 'Kamal', phone: '0774444444', opening_balance: 600 },
+    { customer_name: 'Saman', phone: '0775555555', opening_balance: 600 },
   ].map(data => create('customer', data))
   const change = (one: Sent | undefined, data: Record<string, unknown>) =>
     ({ entity: 'customer', action: 'update', local_id: one?.local_id, data }) as const
   const passEvening = eveningsOf(server)
-  await push([ravi, asha, nimal].flatMap(one => one ?? []))
+  await push([ravi, asha, nimal, kamal, saman].flatMap(one => one ?? []))
   await passEvening()
   await push(
     [
@@ -1185,6 +1188,9 @@ test('a debt that is lowered or becomes another customer’s is told, whatever c
       change(ravi, { phone: '0772222222' }),
       change(asha, { customer_name: 'Ravi', phone: '0771111111' }),
       change(nimal, { customer_name: 'Nimal Perera' }),
+      // Put right.
+      change(kamal, { customer_name: 'Kamal Perera', phone: '0779876543' }),
+      change(saman, { customer_name: 'Summan', phone: '0775555655' }),
       ...Array.from({ length: 25 }, (_, n) => change(nimal, { opening_balance: 1000 + n / 100 })),
     ],
     { by },

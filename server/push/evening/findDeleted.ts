@@ -2,6 +2,7 @@ import { creditCentsOf } from '../../../common/customers/credit'
 import { formatQuantity, readCents, sumOf, toCents } from '../../../common/money'
 import { stockOf, unitCostOf } from '../../../common/products/summary'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
@@ -22,6 +23,10 @@ async function owedByEmployee(queries: Queries, { business_id, id, deleted_at }:
   )
   return sumOf(rows, row => creditCentsOf(toRecord<'sales'>(row)))
 }
+
+/** The others are headings, under which the ledger adds up what was spent, earned or is owed. */
+const holdsMoney = ({ account_type }: Fields) =>
+  !['liability', 'equity', 'revenue', 'income', 'expense'].includes(plainText(account_type))
 
 /** Debts, goods and money that have left all totals with their customer, employee, product or account. */
 export async function findDeleted(queries: Queries, span: Span): Promise<Strays> {
@@ -46,6 +51,7 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
     const stock = stockOf(record)
     const balanceCents = readCents(record.current_balance)
     if (row.kind === 'customers' || row.kind === 'accounts') {
+      if (row.kind === 'accounts' && !holdsMoney(record)) return []
       const trouble = row.kind === 'customers' ? 'who owed money' : 'with money in it'
       return balanceCents > 0 ? [{ ...record, cents: balanceCents, trouble }] : []
     }

@@ -1,11 +1,22 @@
 import { customerPhoneKey } from '../../../common/customers/balance'
 import { readCents, sumOf } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
 import { ARE_OWNERS, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
+
+/** Whoever completes a name leaves what was there. */
+function isNameOf(...names: [unknown, unknown]): boolean {
+  const [short = '', long = ''] = names.map(plainText).sort((one, other) => one.length - other.length)
+  return ` ${long}`.includes(` ${short}`)
+}
+
+/** But for a slip of the fingers. */
+const isNumberOf = (one: unknown, other: string) =>
+  [...String(one)].filter((digit, place) => digit !== other[place]).length <= 2
 
 /**
  * What customers are said to have paid ahead, or not to owe any more: no drawer has had it. Nor does anybody owe what
@@ -34,8 +45,9 @@ export async function findOpened(queries: Queries, span: Span): Promise<Strays[]
     const owed = readCents(customer.current_balance)
     for (const { by: sent_by, less, customer_name, phone } of changes.filter(({ no }) => isNew(no))) {
       lessBy.set(sent_by, (lessBy.get(sent_by) ?? 0) + readCents(less))
-      const isOther = customer_name !== customer.customer_name && phone !== customerPhoneKey(customer)
-      if (customer_name && phone && isOther && owed > 0)
+      const isSame =
+        isNameOf(customer_name, customer.customer_name) || isNumberOf(phone, customerPhoneKey(customer))
+      if (customer_name && phone && !isSame && owed > 0)
         renamed.push({ ...customer, cents: owed, sent_by, trouble: `who was ${customer_name}` })
     }
     for (const [sent_by, cents] of lessBy)
