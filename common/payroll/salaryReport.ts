@@ -24,6 +24,9 @@ interface SalaryRecords {
 
 export type SalaryReport = ReturnType<typeof computeSalaryReport>
 
+/** What older devices call the sum of a salary payment. The first that is there counts. */
+export const ADVANCE_NAMES = ['advance_payment', 'amount', 'advance', 'salary_advance']
+
 const isCompleted = ({ status }: TimecardFields) => String(status).toLowerCase() === 'clocked_out'
 const daysOf = (cards: readonly TimecardFields[]) => new Set(cards.map(card => card.work_date))
 
@@ -58,6 +61,22 @@ export function computeSalaryReport(records: SalaryRecords, today: string) {
     netPay: roundToCents(grossPay - totalDeduction),
     dailyRows: cards,
   }
+}
+
+/** What some cards come to by themselves, whatever devices have stored on them. */
+export function payOfTimecards(cards: readonly object[]) {
+  const timecards = cards.map((card: Partial<TimecardFields>) => ({
+    ...card,
+    work_date: String(card.work_date ?? ''),
+    status: card.status ?? 'clocked_in',
+  }))
+  const none = { payments: [], dayOffs: [], loans: [] }
+  const period = { startDate: '', endDate: '' }
+  const { attendance, earnings, netPay } = computeSalaryReport(
+    { employee: {}, period, timecards, ...none },
+    '',
+  )
+  return { hours: attendance.totalHours, grossPay: earnings.grossPay, netPay }
 }
 
 /** Those that the completed cards carry, once a day; where none does, the employee's own for the days he worked. */

@@ -8,7 +8,7 @@ export const FIELD_FORMS = {
   'cash_registers.cash_outs':
     'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.count_changes':
-    'adjustment:n before:s by_name:t cash_count:n no:n right:t',
+    'adjustment:n at:t before:s by:n by_name:t cash_count:n no:n right:t',
   'cash_registers.deleted_entries':
     'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.ended_parts':
@@ -26,7 +26,7 @@ export const FIELD_FORMS = {
   'employee_loans.repayments':
     'advance_payment_ref:nt amount:n created_at:t due_date:t id:t notes:t original_amount:n paid_at:t parent_id:t payment_date:t seq:n status:t type:t',
   'employees.allowances':
-    'amount:n name:t',
+    'allowance_name:t amount:n name:t',
   'employees.increments':
     'amount:n date:t note:t',
   'expenses.first_sum':
@@ -46,7 +46,7 @@ export const FIELD_FORMS = {
   'sales.payments':
     'amount:n amount_applied:n created_at:t is_earlier:y local_id:t method:t register_number:t sent_by:n voucher_code:t was_held:y',
   'timecards.allowances':
-    'amount:n name:t',
+    'allowance_name:t amount:n name:t',
   'timecards.payroll_settings':
     'break_enabled:y break_hours:n calculate_ot_after:n ot_enabled:y ot_mode:t regular_work_hours:n',
   'timecards.product_items':

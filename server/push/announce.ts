@@ -14,11 +14,13 @@ import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
+import { changesPay, payNotices } from './attendance'
 import { LONGEST_BODY, listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
 import type { Names } from './moneyRecords'
 import { cashierOf, type Happening, isToldLate, mayBeNews, noticesOf } from './notices'
 
 const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
+const isNews = (one: Happening) => mayBeNews(one) && (!isLate(one) || isToldLate(one))
 
 /**
  * Called after the commit with what was really written by somebody's session, so never for a change that came again. No
@@ -30,7 +32,7 @@ export function announce(
   senderId: number,
   happenings: Happening[],
 ): void {
-  const news = happenings.filter(one => mayBeNews(one) && (!isLate(one) || isToldLate(one)))
+  const news = happenings.filter(one => changesPay(one) || isNews(one))
   if (news.length > 0)
     tellOwners(ground, businessId, senderId, news).catch(error => console.error('notifications', error))
 }
@@ -76,10 +78,16 @@ async function tellOwners(
   const { database } = ground
   const recipients = await listRecipients(database, businessId)
   if (recipients.length === 0) return
-  const isOwner = isFullRole((await findMemberById(database, senderId, businessId))?.role)
+  const role = (await findMemberById(database, senderId, businessId))?.role
+  const isOwner = isFullRole(role)
   // What an owner gives back to a server that has lost it was told when it was new.
-  const news = happenings.filter(one => !(isOwner && one.record.is_recovered && isLate(one)))
-  if (news.length === 0) return
+  const made = happenings.filter(one => !(isOwner && one.record.is_recovered && isLate(one)))
+  // What staff are paid is the owner's to say.
+  const ofPay = role === 'owner' ? [] : made.filter(changesPay)
+  const news = made
+    .filter(one => isNews(one) && !ofPay.includes(one))
+    .filter(({ kind, before }) => !(role === 'owner' && kind === 'employees' && before))
+  if (news.length + ofPay.length === 0) return
   const [business] = await listRecords(database, 'businesses', businessId)
   const branches = await listRecords(database, 'branches', businessId)
   const timeZone = getBusinessTimeZone(business?.timezone || null)
@@ -89,6 +97,19 @@ async function tellOwners(
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
   const failed = new Set<Notice>()
+  const unreadable = (error: unknown) => {
+    console.error('notifications', error)
+    failed.add(UNREADABLE)
+    return []
+  }
+  const changedPay = payNotices(ofPay, {
+    timeZone,
+    sender,
+    nameOf: async card =>
+      firstText((await readNames(database, 'timecards', card)).employee_id, card.employee_name),
+    placeOf: card => branches.find(({ id }) => id === card.branch_id)?.branch_name ?? '',
+  })
+  for (const notice of await changedPay.catch(unreadable)) gather(late, notice)
   for (const happening of news)
     try {
       const { record, before } = happening
@@ -106,8 +127,7 @@ async function tellOwners(
       else notices.push(...told)
     } catch (error) {
       // Nobody silences the others, nor this one.
-      console.error('notifications', error)
-      failed.add(UNREADABLE)
+      unreadable(error)
     }
   await tellRecipients(ground, recipients, [...notices, ...late, ...failed])
 }

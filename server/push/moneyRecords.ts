@@ -1,6 +1,9 @@
 import { formatRupeesCompact } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import { isCancelled } from '../../common/payroll/loans'
+import { getEmployeePayRates } from '../../common/payroll/payRates'
+import { allowancesOf } from '../../common/payroll/payTerms'
+import { sumToCents } from '../../common/payroll/rounding'
 import { KINDS, type Kind, localIdField } from '../../common/records/kinds'
 import { extractRegisterNumber } from '../../common/register/registers'
 import { normalizePaymentMethod } from '../../common/sale/classification'
@@ -14,7 +17,7 @@ interface MoneyRecord {
   told: [category: NotificationCategory, title: string, page: string]
   /** By which owners know it; else it is known by whose it is. */
   name?: string
-  sum: string
+  sum?: string
   /** How it was paid, and what else decides whether it counts. */
   facts: ((one: Fields) => string)[]
 }
@@ -59,11 +62,22 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
     sum: 'advance_payment',
     facts: [],
   },
+  // By these each of his days is paid.
+  employees: {
+    told: ['new_employees', 'Pay', 'employees'],
+    facts: [
+      employee => `${formatRupeesCompact(employee.basic_pay ?? employee.salary)} a month`,
+      employee => `${formatRupeesCompact(getEmployeePayRates(employee).rate)} an hour`,
+      employee => `${formatRupeesCompact(getEmployeePayRates(employee).otRate)} for overtime`,
+      employee => `${formatRupeesCompact(sumToCents(allowancesOf(employee), one => one.amount))} allowances`,
+    ],
+  },
   accounts: {
     told: ['expenses', 'Opening balance', 'accounts'],
     name: 'account_name',
     sum: 'opening_balance',
-    facts: [],
+    // Only some hold money.
+    facts: [({ account_type }) => plainText(account_type)],
   },
 }
 
@@ -93,7 +107,7 @@ export function changedMoney(
   [record, names]: [Fields, Names],
   [before, formerNames]: [Fields, Names],
 ): { now: string; was: string } | null {
-  const sums = [record, before].map(one => formatRupeesCompact(one[sum]))
+  const sums = [record, before].map(one => sum && formatRupeesCompact(one[sum]))
   const others = [
     ...facts.map(wordsOf => [wordsOf(record), wordsOf(before)]).filter(([now, was]) => now !== was),
     ...ownersOf(kind)

@@ -3,6 +3,7 @@ import { creditCentsOf, isCreditMethod } from '../../common/customers/credit'
 import { isCustomerIncome } from '../../common/ledger/customerIncome'
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
+import { payOfTimecards } from '../../common/payroll/salaryReport'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
 import { openingOf } from '../../common/register/registerCash'
 import { isRefundReceipt, splitPaymentAmount } from '../../common/sale/classification'
@@ -57,7 +58,7 @@ const LONGEST_NAME = 40
 /** The name is only what a device says, if it says any. */
 const byWhom = (name: string, { sender, isInOtherName }: Surroundings) =>
   `by ${name && isInOtherName ? `${name.slice(0, LONGEST_NAME)} at the till of ${sender}` : name || sender}`
-const clock = (time: unknown, timeZone: string) =>
+export const clock = (time: unknown, timeZone: string) =>
   toEpochMs(time) > 0 &&
   new Date(toEpochMs(time)).toLocaleTimeString('en-US', { timeZone, timeStyle: 'short' })
 const methodsOf = (method: unknown) =>
@@ -175,7 +176,12 @@ function ofChangedMoney(
   const [category, title, page] = money.told
   const name = firstText(money.name && record[money.name], linkedName)
   if (record.deleted_at) {
-    const parts = [name, formatRupeesCompact(before[money.sum]), money.facts[0]?.(before), `by ${sender}`]
+    const parts = [
+      name,
+      formatRupeesCompact(before[money.sum ?? '']),
+      money.facts[0]?.(before),
+      `by ${sender}`,
+    ]
     return [[category, `${title} deleted`, page, parts]]
   }
   const changed = changedMoney(kind, money, [record, names], [before, formerNames])
@@ -183,18 +189,22 @@ function ofChangedMoney(
   return parts ? [[category, `${title} changed`, page, parts]] : []
 }
 
-function ofTimecard({ record, before }: Happening, name: string, timeZone: string): Told[] {
-  if (record.status === before?.status) return []
+function ofTimecard({ record, before }: Happening, name: string, { timeZone, sender }: Surroundings): Told[] {
+  // By a whole stay that another till has sent.
+  const [isEnded, wasEnded] = [record, before].map(card => Boolean(card?.clocked_in_again))
+  if (record.status === before?.status && isEnded === wasEnded) return []
   if (record.status === 'clocked_in')
     return [
       ['employee_clock', 'Clocked in', 'employees', [name, named('in at', clock(record.clock_in, timeZone))]],
     ]
   const hours = readNumber(record.working_hours) !== null && `${formatQuantity(record.working_hours)} h`
+  const { grossPay, netPay } = payOfTimecards([record])
   const parts = [
     name,
     named('out at', clock(record.clock_out, timeZone)),
     hours,
-    money(record.total_earnings),
+    money(Math.max(grossPay, netPay) || record.total_earnings),
+    isEnded && !wasEnded && `by ${sender}`,
   ]
   return [['employee_clock', 'Clocked out', 'employees', parts]]
 }
@@ -230,8 +240,8 @@ export function mayBeNews(happening: Happening): boolean {
   const kind = kindOf(happening)
   if (WITH_CHANGES.includes(kind)) return !happening.record.deleted_at
   if (!happening.before) return kind in OF_NEW
-  // What a deleted account still held is told in the evening.
-  return kind in MONEY_RECORDS && !(kind === 'accounts' && happening.record.deleted_at)
+  // What a deleted account still held is told in the evening, and what a deleted employee owed.
+  return kind in MONEY_RECORDS && !(['accounts', 'employees'].includes(kind) && happening.record.deleted_at)
 }
 
 const GIVEN_BACK: readonly Kind[] = ['refunds', 'exchange_tokens']
@@ -250,16 +260,17 @@ function tell(happening: Happening, surroundings: Surroundings): Told[] {
   const { timeZone, linkedName, sender } = surroundings
   const { record, before, at } = happening
   const kind = kindOf(happening)
-  const name = firstText(linkedName, record.employee_name, record.customer_name)
+  const { employee_name, customer_name, full_name } = record
+  const name = firstText(linkedName, employee_name, customer_name, full_name, record.name)
   if (kind === 'sales') return ofSale(happening, surroundings)
   if (kind === 'cash_registers') return ofRegister(happening, surroundings)
-  if (kind === 'timecards') return ofTimecard(happening, name, timeZone)
+  if (kind === 'timecards') return ofTimecard(happening, name, surroundings)
   if (before) return ofChangedMoney(happening, before, name, surroundings)
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
   const told = OF_NEW[kind]?.({ ...record, paid_on }, name, sender)
   if (!told) return []
   const [category, title, page, parts] = told
-  const isMoney = kind in MONEY_RECORDS || kind === 'exchange_tokens'
+  const isMoney = MONEY_RECORDS[kind]?.sum || kind === 'exchange_tokens'
   return [[category, title, page, isMoney ? [...parts, `by ${sender}`] : parts]]
 }
 

@@ -1205,6 +1205,52 @@ test('a debt that is lowered or becomes another customer’s is told, whatever c
   )
 })
 
+/** Of eight hours, in January. */
+const stay = (day: number) => ({
+  ...{ work_date: `2026-01-0${day}`, status: 'clocked_out' },
+  ...{ clock_in: `2026-01-0${day}T04:00:00Z`, clock_out: `2026-01-0${day}T12:00:00Z`, total_hours: 8 },
+  ...{ working_hours: 8, regular_pay: 400, total_earnings: 400, advance: 100 },
+})
+
+test('of days that staff add, change or delete, or end for a colleague, owners hear one line for each employee', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const now = Date.now()
+  const ago = (hours: number) => new Date(now - hours * 3_600_000).toISOString()
+  const [piyal, asha] = ['Piyal', 'Asha'].map(full_name => create('employee', { full_name, rate: 100 }))
+  const card = (of: Sent | undefined, data: object) =>
+    create('timecard', { employee_local_id: of?.local_id, ...data })
+  const [old, hers] = [card(piyal, stay(2)), card(asha, stay(2))]
+  const open = { status: 'clocked_in', clock_in: ago(6), work_date: ago(6).slice(0, 10) }
+  await push([piyal, asha].flatMap(one => one ?? []))
+  await push([old, hers, card(asha, open)])
+  const edit = { ...old, action: 'update', data: { regular_pay: 900 } } as const
+  const told = () =>
+    phone.messages
+      .filter(({ title }) => /^(Attendance|Clocked out)/.test(String(title)))
+      .map(({ body }) => String(body).replace(/out at [^·]+/, 'out '))
+  // The owner's own.
+  await push([{ ...edit, data: { regular_pay: 500 } }])
+  await expect.poll(told, PATIENCE).toEqual(Array(2).fill(expect.stringMatching(/ · out · 8 h · Rs. 400$/)))
+  phone.messages.length = 0
+  const { advance, ...clocked } = stay(4)
+  await push(
+    [
+      ...[edit, { ...hers, action: 'delete' } as const, card(piyal, { ...stay(3), created_at: ago(99) })],
+      card(piyal, { ...clocked, created_at: clocked.clock_in }),
+    ],
+    { by },
+  )
+  const left = { ...open, status: 'clocked_out', clock_out: ago(0), total_hours: 6, working_hours: 6 }
+  await push([card(asha, { ...left, regular_pay: 600, created_at: ago(6) })], { by })
+  const { username } = by.person
+  await expect.poll(told, PATIENCE).toHaveLength(2)
+  expect(told()).toEqual([
+    `Piyal · now Rs. 1,500 for 24 h · was Rs. 400 for 8 h · 2026-01-02 to 2026-01-04 · by ${username}, Asha · now nothing · was Rs. 300 for 8 h · 2026-01-02 · by ${username}`,
+    `Asha · out · 6 h · Rs. 600 · by ${username}`,
+  ])
+})
+
 test('whatever makes other money of a record is told with who did it, however late, and what says the same is not', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')
@@ -1234,8 +1280,12 @@ test('whatever makes other money of a record is told with who did it, however la
     ['expense', { category: 'Tea', amount: 22, payment_method: 'cash' }, { category: 'Food' }, { payment_method: '{"cash":1}' }, 'Expense changed: Food · now Rs. 22 {"cash":1} · was Rs. 22 cash'],
     ['employee_loan', { total_amount: 90, ...his }, { status: 'paid' }, hers, 'Employee loan changed: Nimal · now Rs. 90 of Nimal · was Rs. 90 of Kamala'],
     ['salary_payment', { advance_payment: 30, ...his }, { notes: 'x' }, { advance_payment: 3 }, 'Salary payment changed: Kamala · now Rs. 3 · was Rs. 30'],
+    ['salary_payment', { amount: 40, ...his }, { amount: '40' }, { amount: 4 }, 'Salary payment changed: Kamala · now Rs. 4 · was Rs. 40'],
     ['supplier_bill', { bill_number: 'B1', bill_amount: 10, supplier_id: soap }, { bill_date: '2026-01-03' }, { supplier_id: tea }, 'Supplier bill changed: B1 · now Rs. 10 of Ceylon Tea · was Rs. 10 of Lanka Soap'],
+    ['employee', { full_name: 'Piyal', rate: 500 }, { rate: '500', position: 'Cook' }, { rate: 700 }, 'Pay changed: Piyal · now Rs. 700 an hour · was Rs. 500 an hour'],
+    ['timecard', { ...stay(2), ...his }, { notes: 'x', balance: 1 }, { regular_pay: 900, advance: 0 }, 'Attendance changed: Kamala · now Rs. 900 for 8 h · was Rs. 300 for 8 h · 2026-01-02'],
     ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Opening balance changed: Drawer · now Rs. 400 · was Rs. 800'],
+    ['account', { account_name: 'Till', opening_balance: 7, account_type: 'Asset' }, { account_type: 'asset' }, { account_type: 'Expense' }, 'Opening balance changed: Till · now Rs. 7 expense · was Rs. 7 asset'],
   ]
   const made = cases.map(([entity, data]) => create(entity, { ...data }))
   const edits = (place: 2 | 3) =>

@@ -1,4 +1,5 @@
 import { roundToCents } from '../../../common/payroll/rounding'
+import { ADVANCE_NAMES } from '../../../common/payroll/salaryReport'
 import { Refusal } from '../../../common/refusal'
 import { formatBusinessDateYmd, getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
@@ -34,7 +35,7 @@ function normalized(row: SalaryPayment): SalaryPayment {
     ...row,
     employee_id: first('employee_id', 'staff_id', 'user_id') ?? null,
     employee_name: first('employee_name', 'name', 'staff_name') ?? '',
-    advance_payment: Number(first('advance_payment', 'amount', 'advance', 'salary_advance')) || 0,
+    advance_payment: Number(first(...ADVANCE_NAMES)) || 0,
   }
 }
 

@@ -11,6 +11,8 @@ export type Flag = 0 | 1 | boolean
 /** Rupees a month on an employee, rupees of one day on a timecard. */
 export interface Allowance {
   name: string
+  /** The same in older records. */
+  allowance_name?: string
   amount: number
 }
 

@@ -27,6 +27,8 @@ export interface Effects {
   find?(records: RecordWriter, data: Fields, place: Place): Promise<ShopRecord | undefined>
   /** The record that another device has made of the same thing: both devices get its id. */
   findTwin?(records: RecordWriter, data: Fields, place: Place): Promise<ShopRecord | undefined>
+  /** What a new record changes of its twin. */
+  changeTwin?(records: RecordWriter, twin: ShopRecord, data: Fields): Promise<Fields | undefined>
   /** Whether a change of a record that is not here carries enough to make it. */
   isWhole?(data: Fields): boolean
   /** Stores new records of one business with all that belongs to them, and gives them in the same order. */

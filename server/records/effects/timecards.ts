@@ -14,11 +14,11 @@ function cardsOfDay(records: RecordWriter, { employee_id, work_date }: Fields, p
   return findAlike(records, 'timecards', place, { employee_id, work_date })
 }
 
-const isOpen = (card: Fields) => !card.clock_out && card.status !== 'clocked_out'
+export const isOpen = (card: Fields) => !card.clock_out && card.status !== 'clocked_out'
 const isLater = (time: unknown, other: unknown) => toEpochMs(time) > toEpochMs(other)
 
 /** An entry by hand names its advance, an edit its pay settings, if only as 0 and null. */
-const isClockOut = (fields: Fields) =>
+export const isClockOut = (fields: Fields) =>
   Boolean(fields.clock_out) && !('advance' in fields || 'payroll_settings' in fields)
 
 /** The device's figures stand, unless it worked them out from other times than those that count. */
@@ -52,10 +52,12 @@ export const timecards: Effects = {
   },
   async findTwin(records, data, place) {
     const open = (await cardsOfDay(records, data, place)).find(isOpen)
-    if (!open) return undefined
-    if (isOpen(data)) return open
     // A till without a network sends clock-in and clock-out as one. That ends the stay which another till has begun.
-    if (!isClockOut(data) || !isLater(data.clock_out, open.clock_in)) return undefined
+    const isSame = open && (isOpen(data) || (isClockOut(data) && isLater(data.clock_out, open.clock_in)))
+    return isSame ? open : undefined
+  },
+  async changeTwin(records, open, data) {
+    if (isOpen(data)) return undefined
     const { kind, local_id, created_at, created_by, business_id, branch_id, employee_local_id, ...stay } =
       data
     const changes = await withTruePay(records, open, {
@@ -63,7 +65,7 @@ export const timecards: Effects = {
       clock_in: isLater(data.clock_in, open.clock_in) ? open.clock_in : data.clock_in,
       working_place: open.working_place ?? data.working_place,
     })
-    return records.update('timecards', open, { ...changes, clocked_in_again: data.clock_in })
+    return { ...changes, clocked_in_again: data.clock_in }
   },
   async change(records, card, changes) {
     if (card.clock_out && changes.clock_out === null) {

@@ -1,3 +1,4 @@
+import { ADVANCE_NAMES } from '../../../common/payroll/salaryReport'
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { isTooLarge, soundWhole, withoutManyPictures } from '../../../common/records/soundRecord'
@@ -145,16 +146,21 @@ function ownFields(kind: Kind, data: Fields): Fields {
     throw new Refusal(413, `A bill can have at most ${MOST_LINES.toLocaleString()} lines.`)
   if (Object.keys(readPaymentSplit(fields.payment_method)).length > MOST_METHODS)
     throw new Refusal(413, `A bill can be paid by at most ${MOST_METHODS} methods.`)
-  return soundWhole(kind, withoutManyPictures(kind === 'sales' ? withOneTotal(fields) : fields))
+  return soundWhole(kind, withoutManyPictures(withOneSum(fields, SUM_NAMES[kind])))
 }
 
 /** Older devices have other names for it, and lists, drawers and reports would each read their own. */
-function withOneTotal(fields: Fields): Fields {
-  const names = ['total_amount', 'total', 'grand_total'].filter(name => fields[name] != null)
+const SUM_NAMES: Partial<Record<Kind, string[]>> = {
+  sales: ['total_amount', 'total', 'grand_total'],
+  salary_payments: ADVANCE_NAMES,
+}
+
+function withOneSum(fields: Fields, known: string[] = []): Fields {
+  const names = known.filter(name => fields[name] != null)
   const [first] = names
   if (!first) return fields
-  const totals = Object.fromEntries([...names, 'total_amount'].map(name => [name, fields[first]]))
-  return { ...fields, ...totals }
+  const sums = [...names, ...known.slice(0, 1)].map(name => [name, fields[first]])
+  return { ...fields, ...Object.fromEntries(sums) }
 }
 
 const MOST_LINES = 2000

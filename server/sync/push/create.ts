@@ -64,8 +64,15 @@ export async function createRecords(work: Work, sent: Change[]): Promise<Outcome
   for (const [index, change] of fresh.entries()) {
     const row = rows[index] as NewRow // one for each
     const twin = await EFFECTS[kind]?.findTwin?.(records, { ...row }, change.place)
-    if (twin) stored.set(change, await standFor(records, kind, twin, change.localId))
-    else missing.push({ change, row })
+    if (!twin) {
+      missing.push({ change, row })
+      continue
+    }
+    const changes = await EFFECTS[kind]?.changeTwin?.(records, twin, { ...row })
+    const after = changes ? await records.update(kind as 'sales', twin, changes) : twin // of any kind
+    if (changes)
+      work.happened.push({ kind, record: after, before: twin, sent: change.fields, at: row.created_at ?? '' })
+    stored.set(change, await standFor(records, kind, after, change.localId))
   }
 
   const created = await store(
