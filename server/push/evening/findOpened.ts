@@ -8,10 +8,10 @@ import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
 import { ARE_OWNERS, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
 
-/** Whoever completes a name leaves what was there. */
+/** Whoever completes a name leaves what was there. A letter or two may begin anybody's. */
 function isNameOf(...names: [unknown, unknown]): boolean {
   const [short = '', long = ''] = names.map(plainText).sort((one, other) => one.length - other.length)
-  return ` ${long}`.includes(` ${short}`)
+  return short === long || (short.length > 2 && ` ${long}`.includes(` ${short}`))
 }
 
 /** But for a slip of the fingers. */
