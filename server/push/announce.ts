@@ -10,6 +10,7 @@ import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import { findMemberById } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { isBookedByClose } from '../records/effects/bookedByClose'
 import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
 import { findRecord, listRecords } from '../records/read'
@@ -113,6 +114,7 @@ async function tellOwners(
   for (const happening of news)
     try {
       const { record, before } = happening
+      if (!before && happening.kind === 'transactions' && (await isBookedByClose(database, record))) continue
       const branch = branches.find(({ id }) => id === record.branch_id)
       const names = await readNames(database, happening.kind, record)
       const formerNames = before ? await readNames(database, happening.kind, before) : {}
@@ -189,7 +191,7 @@ async function readTokens(queries: Queries, { record, sent }: Happening): Promis
 /** A record is known by the first of these that it refers to. */
 const NAMED_BY = [
   ...['supplier_id', 'employee_id', 'customer_id', 'sale_id'],
-  ...['account_id', 'from_account_id', 'to_account_id'],
+  ...['account_id', 'from_account_id', 'to_account_id', 'ledger_account_id'],
 ]
 const NAMES = ['supplier_name', 'full_name', 'name', 'sale_number', 'customer_name', 'account_name']
 

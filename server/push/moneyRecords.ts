@@ -1,10 +1,11 @@
-import { formatRupeesCompact } from '../../common/money'
+import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import { isCancelled } from '../../common/payroll/loans'
 import { getEmployeePayRates } from '../../common/payroll/payRates'
 import { allowancesOf } from '../../common/payroll/payTerms'
 import { sumToCents } from '../../common/payroll/rounding'
 import { KINDS, type Kind, localIdField } from '../../common/records/kinds'
+import { parseExtraLedgerAccounts } from '../../common/register/methodAccounts'
 import { extractRegisterNumber } from '../../common/register/registers'
 import { normalizePaymentMethod } from '../../common/sale/classification'
 import { firstText, plainText } from '../../common/text/cleanText'
@@ -55,7 +56,10 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
   employee_loans: {
     told: ['employee_loans', 'Employee loan', 'employees'],
     sum: 'total_amount',
-    facts: [loan => (isCancelled(loan) ? 'cancelled' : '')],
+    facts: [
+      loan => (isCancelled(loan) ? 'cancelled' : ''),
+      ({ paid_by_nobody: sum }) => (sum ? `with ${formatRupeesCompact(sum)} paid by no salary` : ''),
+    ],
   },
   salary_payments: {
     told: ['salary_paid', 'Salary payment', 'employees'],
@@ -79,6 +83,30 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
     // Only some hold money.
     facts: [({ account_type }) => plainText(account_type)],
   },
+  // By it closes know where their takings go.
+  pos_v3_payment_methods: {
+    told: ['expenses', 'Payment method', 'accounts'],
+    name: 'method_name',
+    facts: [
+      ({ commission_percent: percent }) => (Number(percent) ? `less ${Number(percent)}%` : ''),
+      method => {
+        const fixed = sumOf(parseExtraLedgerAccounts(method), one => readCents(one.fixed_amount))
+        return fixed > 0 ? `with ${formatRupeesCompact(toRupees(fixed))} for other accounts` : ''
+      },
+    ],
+  },
+}
+
+/** As it is told. */
+export const sumOfMoney = ({ sum }: MoneyRecord, one: Fields) => (sum ? formatRupeesCompact(one[sum]) : '')
+
+/** Whether a change concerns the money of a record at all. */
+export function movesMoney(kind: Kind, before: Fields, after: Fields): boolean {
+  const money = MONEY_RECORDS[kind]
+  return (
+    !!money &&
+    (before.deleted_at !== after.deleted_at || !!changedMoney(kind, money, [after, {}], [before, {}]))
+  )
 }
 
 const OWNERS: readonly Kind[] = ['customers', 'suppliers', 'employees', 'accounts']
@@ -96,20 +124,25 @@ function isSameOwner(name: string, one: Fields, other: Fields): boolean {
 
 const ownerWords = (name: string, one: Fields, names: Names) => {
   const owner = firstText(names[name], one[name.replace(/_id$/, '_name')])
-  const word = { from_account_id: 'from', to_account_id: 'into', account_id: 'into' }[name] ?? 'of'
+  const word =
+    { from_account_id: 'from', to_account_id: 'into', account_id: 'into', ledger_account_id: 'into' }[name] ??
+    'of'
   return owner && `${word} ${owner}`
 }
+
+export const whoseMoney = (kind: Kind, one: Fields, names: Names) =>
+  ownersOf(kind).map(name => ownerWords(name, one, names))
 
 /** What a change has made of a record and what it was, each in words; null where it is the same money. */
 export function changedMoney(
   kind: Kind,
-  { sum, facts }: MoneyRecord,
+  money: MoneyRecord,
   [record, names]: [Fields, Names],
   [before, formerNames]: [Fields, Names],
 ): { now: string; was: string } | null {
-  const sums = [record, before].map(one => sum && formatRupeesCompact(one[sum]))
+  const sums = [record, before].map(one => sumOfMoney(money, one))
   const others = [
-    ...facts.map(wordsOf => [wordsOf(record), wordsOf(before)]).filter(([now, was]) => now !== was),
+    ...money.facts.map(wordsOf => [wordsOf(record), wordsOf(before)]).filter(([now, was]) => now !== was),
     ...ownersOf(kind)
       .filter(name => !isSameOwner(name, record, before))
       .map(name => [ownerWords(name, record, names), ownerWords(name, before, formerNames)]),

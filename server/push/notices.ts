@@ -11,12 +11,12 @@ import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
 import { readNumber } from '../../common/text/numbers'
 import { readStoredList } from '../../common/text/storedJson'
-import { toEpochMs } from '../../common/time/time'
+import { formatBusinessDateYmd, toEpochMs } from '../../common/time/time'
 import { isClosed, isUncounted } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
 import { centsOfReplacedEdit, isEditedTwice } from '../records/effects/replacedEdit'
 import type { Notice } from './deliver'
-import { changedMoney, MONEY_RECORDS, type Names } from './moneyRecords'
+import { changedMoney, MONEY_RECORDS, type Names, sumOfMoney, whoseMoney } from './moneyRecords'
 
 /** A record that a device has made, or changed from what it was `before`. */
 export interface Happening {
@@ -176,17 +176,25 @@ function ofChangedMoney(
   const [category, title, page] = money.told
   const name = firstText(money.name && record[money.name], linkedName)
   if (record.deleted_at) {
-    const parts = [
-      name,
-      formatRupeesCompact(before[money.sum ?? '']),
-      money.facts[0]?.(before),
-      `by ${sender}`,
-    ]
+    const parts = [name, sumOfMoney(money, before), money.facts[0]?.(before), `by ${sender}`]
     return [[category, `${title} deleted`, page, parts]]
   }
   const changed = changedMoney(kind, money, [record, names], [before, formerNames])
-  const parts = changed && [name, `now ${changed.now}`, `was ${changed.was}`, `by ${sender}`]
+  const parts = changed && [name, named('now', changed.now), named('was', changed.was), `by ${sender}`]
   return parts ? [[category, `${title} changed`, page, parts]] : []
+}
+
+/** Money that has left an account, or moved to another one. */
+const isPaidOut = ({ from_account_id, from_account_local_id }: Fields) =>
+  Boolean(from_account_id || from_account_local_id)
+
+function ofLedger(entry: ShopRecord, { names, timeZone, sender }: Surroundings): Told[] {
+  const day = text(entry.date).slice(0, 10)
+  const isOfToday = day === formatBusinessDateYmd(Date.now(), timeZone)
+  const parts = [money(entry.amount), text(entry.type), ...whoseMoney('transactions', entry, names)]
+  return [
+    ['expenses', 'Ledger entry', 'accounts', [...parts, !isOfToday && named('dated', day), `by ${sender}`]],
+  ]
 }
 
 function ofTimecard({ record, before }: Happening, name: string, { timeZone, sender }: Surroundings): Told[] {
@@ -239,7 +247,11 @@ const kindOf = ({ kind, record }: { kind: Kind; record: object }) =>
 export function mayBeNews(happening: Happening): boolean {
   const kind = kindOf(happening)
   if (WITH_CHANGES.includes(kind)) return !happening.record.deleted_at
-  if (!happening.before) return kind in OF_NEW
+  if (!happening.before)
+    return (
+      !happening.record.deleted_at &&
+      (kind in OF_NEW || (kind === 'transactions' && isPaidOut(happening.record)))
+    )
   // What a deleted account still held is told in the evening, and what a deleted employee owed.
   return kind in MONEY_RECORDS && !(['accounts', 'employees'].includes(kind) && happening.record.deleted_at)
 }
@@ -266,6 +278,7 @@ function tell(happening: Happening, surroundings: Surroundings): Told[] {
   if (kind === 'cash_registers') return ofRegister(happening, surroundings)
   if (kind === 'timecards') return ofTimecard(happening, name, surroundings)
   if (before) return ofChangedMoney(happening, before, name, surroundings)
+  if (kind === 'transactions') return ofLedger(record, surroundings)
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
   const told = OF_NEW[kind]?.({ ...record, paid_on }, name, sender)
   if (!told) return []

@@ -1279,6 +1279,8 @@ test('whatever makes other money of a record is told with who did it, however la
     ['expense', { category: 'Salary', amount: 21, ...his }, { payment_method: 'Cash' }, { category: 'Tea' }, 'Expense changed: Tea · now Rs. 21 · was Rs. 21 as salary'],
     ['expense', { category: 'Tea', amount: 22, payment_method: 'cash' }, { category: 'Food' }, { payment_method: '{"cash":1}' }, 'Expense changed: Food · now Rs. 22 {"cash":1} · was Rs. 22 cash'],
     ['employee_loan', { total_amount: 90, ...his }, { status: 'paid' }, hers, 'Employee loan changed: Nimal · now Rs. 90 of Nimal · was Rs. 90 of Kamala'],
+    ['employee_loan', { total_amount: 80, ...his }, { due_date: '2026-02-01' }, { repayments: [{ id: 'inst1', amount: 80, status: 'paid' }] }, 'Employee loan changed: Kamala · now Rs. 80 with Rs. 80 paid by no salary · was Rs. 80'],
+    ['pos_v3_payment_method', { method_code: 'visa', method_name: 'Visa', ledger_account_id: bank }, { shortcut: 'v' }, { ledger_account_id: safe, commission_percent: 90 }, 'Payment method changed: Visa · now less 90% into Safe · was into Bank'],
     ['salary_payment', { advance_payment: 30, ...his }, { notes: 'x' }, { advance_payment: 3 }, 'Salary payment changed: Kamala · now Rs. 3 · was Rs. 30'],
     ['salary_payment', { amount: 40, ...his }, { amount: '40' }, { amount: 4 }, 'Salary payment changed: Kamala · now Rs. 4 · was Rs. 40'],
     ['supplier_bill', { bill_number: 'B1', bill_amount: 10, supplier_id: soap }, { bill_date: '2026-01-03' }, { supplier_id: tea }, 'Supplier bill changed: B1 · now Rs. 10 of Ceylon Tea · was Rs. 10 of Lanka Soap'],
@@ -1308,6 +1310,53 @@ test('whatever makes other money of a record is told with who did it, however la
   await expect
     .poll(() => told().sort(), PATIENCE)
     .toEqual(cases.map(one => `${one[4]} · by ${by.person.username}`).sort())
+})
+
+test('money that leaves an account by hand is told, and what a change of one record makes of another', async () => {
+  const { server, businessId, branchId, push, phone, storedWithFirst } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const [account] = await storedWithFirst('accounts')
+  const [asha, bus] = [
+    create('employee', { full_name: 'Asha' }),
+    create('expense', { category: 'Bus', amount: 9 }),
+  ]
+  const advance = create('salary_payment', { employee_local_id: asha.local_id, advance_payment: 2000 })
+  const drawer = create('cash_register', { register_number: 'REG-1', opened_at: daysFromNow(0) })
+  const { new_ids } = await push([asha, bus, advance, drawer])
+  const mills = { category: 'Supplier Payment', supplier_id: 7, vendor_name: 'Mills', payment_method: 'cash' }
+  const paid = create('expense', { ...mills, amount: 300, cash_register_id: 'REG-1' })
+  const closed_at = new Date().toISOString()
+  const keys = [`exp:${paid.local_id}`, `taken:exp:${paid.local_id}`]
+  const close_postings = Object.fromEntries(keys.map(key => [key, 300]))
+  const mark = { closed_stretch: 'REG-1@opening', register_number: 'REG-1', register_closed_at: closed_at }
+  const entry = (type: string, amount: number, fields = {}) => {
+    const side = type === 'Income' ? 'to_account_id' : 'from_account_id'
+    const date = formatBusinessDateYmd(closed_at)
+    return create('transaction', { type, amount, date, status: 'Completed', [side]: account?.id, ...fields })
+  }
+  await push(
+    [
+      paid,
+      { ...drawer, action: 'update', data: { status: 'closed', closed_at, closing_cash: 0, close_postings } },
+      entry('Income', 300, { ...mark, posting_key: keys[1] }),
+      entry('Payment', 300, { ...mark, posting_key: keys[0], supplier_id: 7 }),
+      entry('Income', 70),
+      entry('Expense', 60, { date: '2024-01-02' }),
+      entry('Expense', 50, { ...mark, posting_key: `cash:${account?.id}` }),
+      { ...bus, action: 'update', data: { salary_payment_ref: new_ids[String(advance.local_id)] } },
+    ],
+    { by },
+  )
+  const told = () =>
+    phone.messages.flatMap(({ title, body }) => (/^(Ledger|Salary payment)/.test(String(title)) ? body : []))
+  const sender = `by ${by.person.username}`
+  await expect
+    .poll(told, PATIENCE)
+    .toEqual([
+      `Rs. 60 · Expense · from Cash · dated 2024-01-02 · ${sender}`,
+      `Rs. 50 · Expense · from Cash · ${sender}`,
+      `Asha · Rs. 2,000 · ${sender}`,
+    ])
 })
 
 test('what was paid by a gift voucher that nobody has sold a day later is told once', async () => {

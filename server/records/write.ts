@@ -23,6 +23,12 @@ export type Changes<K extends Kind> = Partial<Fields<K> & Pick<RecordBase, 'bran
 /** A new record of any kind. */
 export type NewRow = { kind: Kind } & NewRecord<'sales'>
 
+export interface Changed {
+  kind: Kind
+  before: ShopRecord
+  after: ShopRecord
+}
+
 interface UpdateOptions {
   keepUpdatedAt?: boolean
 }
@@ -137,6 +143,8 @@ export class RecordWriter implements Transaction {
   hasWaiting = false
   readonly known: Known = new Map()
   private readonly written = new Set<number>()
+  /** What has become of records that were here before, since this was last taken. */
+  private changed = new Map<number, Changed>()
   private readonly postponed = new Map<
     (records: RecordWriter, ids: number[]) => Promise<unknown>,
     Set<number>
@@ -267,7 +275,7 @@ export class RecordWriter implements Transaction {
         deleted_at: deleted_at === undefined ? record.deleted_at : deleted_at && time,
         updated_at: keepUpdatedAt ? record.updated_at : time,
       }
-      return { data, base, after: { ...record, ...data, ...base } }
+      return { record, data, base, after: { ...record, ...data, ...base } }
     })
     const rows = edited.map(({ data, base, after }) => ({
       ...{ id: after.id, business_id: after.business_id, ...base, data },
@@ -290,7 +298,17 @@ export class RecordWriter implements Transaction {
        where stored.business_id = $3 and stored.id = new.id`),
         [JSON.stringify(rows.filter(row => row.business_id === businessId)), this.time, businessId],
       )
+    for (const { record, after } of edited) {
+      const before = this.changed.get(after.id)?.before ?? record
+      this.changed.set(after.id, { kind, before, after } as Changed) // the compiler cannot see that all have this form
+    }
     return edited.map(({ after }) => after as KindRecords[K]) // only fields of the kind were changed
+  }
+
+  takeChanged(): ReadonlyMap<number, Changed> {
+    const taken = this.changed
+    this.changed = new Map()
+    return taken
   }
 
   /** The record stays, marked as deleted, so that every device hears of it. */

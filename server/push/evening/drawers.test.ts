@@ -21,7 +21,10 @@ async function shopWithDrawer() {
     )
   const change = (number: string, data: object) => push(drawer('update', number, data))
   const close = (number = 'REG-1', data = {}) =>
-    change(number, { status: 'closed', closed_at: inHours(0), closing_cash: 1000, ...data })
+    change(number, {
+      ...{ status: 'closed', closed_at: inHours(0), closing_cash: 1000, close_postings: {} },
+      ...data,
+    })
   /** Its cash goes into a pocket. */
   const sell = (sale_number: string, data = {}) => {
     const items = [{ product_name: 'TV', quantity: 1, unit_price: 85_000, line_total: 85_000 }]
@@ -783,3 +786,58 @@ test('a drawer lacks what was sold there, whatever its number and opening, and w
   await close('REG-\u212a2')
   expect((await stored('cash_registers'))[1]).toMatchObject({ difference: -85_500 })
 })
+
+test.each<[string, claims: Record<string, number>, rows: Record<string, number>, missing?: string]>([
+  ['knew of no account', {}, {}],
+  [
+    'has sent it',
+    { cash: 84_000, 'exp:mills': 1000, 'taken:exp:mills': 1000 },
+    { cash: 84_000, 'exp:mills': 1000 },
+  ],
+  ['says so and has sent nothing', { cash: 84_000, 'exp:mills': 1000 }, {}, '85,000'],
+  ['says and sends less', { cash: 1, 'exp:mills': 1 }, { cash: 1 }, '84,999'],
+])(
+  'what a close has booked is in the accounts a day later, or the owner hears of it: its till %s',
+  async (_, claims, rows, missing) => {
+    const { push, change, close, sell, evening, storedWithFirst, by } = await shopWithDrawer()
+    const [account] = await storedWithFirst('accounts')
+    const named = (sums: Record<string, number>) =>
+      Object.entries(sums).map(([key, sum]): [string, number] => [
+        key === 'cash' ? `cash:${account?.id}` : key,
+        sum,
+      ])
+    // Nobody else's close takes it for booked.
+    await change('REG-1', { close_postings: { [`cash:${account?.id}`]: 500_000 } })
+    await sell('A1')
+    const mills = {
+      category: 'Supplier Payment',
+      supplier_id: 7,
+      vendor_name: 'Mills',
+      payment_method: 'cash',
+    }
+    await push({
+      ...{ entity: 'expense', action: 'create', local_id: 'mills' },
+      data: { ...mills, amount: 1000, cash_register_id: 'REG-1' },
+    })
+    const closed_at = inHours(0)
+    await close('REG-1', {
+      closed_at,
+      closing_cash: 85_000,
+      close_postings: Object.fromEntries(named(claims)),
+    })
+    const mark = { closed_stretch: 'REG-1@opening', register_number: 'REG-1', register_closed_at: closed_at }
+    const entries = named(rows).map(([posting_key, amount]): Sent => {
+      const paid = { type: 'Payment', from_account_id: account?.id, supplier_id: 7 }
+      const income = { type: 'Income', to_account_id: account?.id }
+      const data = { ...mark, posting_key, amount, date: closed_at.slice(0, 10), status: 'Completed' }
+      return {
+        ...{ entity: 'transaction', action: 'create', local_id: posting_key },
+        data: { ...data, ...(posting_key.startsWith('exp:') ? paid : income) },
+      }
+    })
+    expect((await push(...entries)).errors).toEqual([])
+    expect(await evening()).toMatchObject(
+      missing ? [{ body: `Rs. ${missing} · closed by ${by.person.username} · Drawer REG-1` }] : [],
+    )
+  },
+)

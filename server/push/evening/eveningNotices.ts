@@ -12,6 +12,7 @@ import { findManyEdits } from './findManyEdits'
 import { findOpened } from './findOpened'
 import { findStray } from './findStray'
 import { findTakenOut } from './findTakenOut'
+import { findUnbooked } from './findUnbooked'
 import { findUncounted } from './findUncounted'
 import { findUnderpaid } from './findUnderpaid'
 import { findUnseen } from './findUnseen'
@@ -34,6 +35,7 @@ function editorOf({ original_bill_data, sent_by, created_by }: Stray) {
 const SEARCHES = [
   findStray,
   findUncounted,
+  findUnbooked,
   findTakenOut,
   findLeftOpen,
   findCountedLess,

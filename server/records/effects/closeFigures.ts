@@ -9,6 +9,7 @@ import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
+import type { Queries } from '../../database/database'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
@@ -21,7 +22,7 @@ export const isClosed = (register: ShopRecord | Fields) =>
 
 /** What was paid at a register, as far as it is here, deleted or not: in all, or from a moment on. Nothing leaves its drawer. */
 export async function readTakings(
-  records: RecordWriter,
+  records: Queries & Partial<Pick<RecordWriter, 'known'>>,
   kind: 'sales' | 'customer_payments' | 'expenses',
   { business_id, branch_id, opened_at, register_number }: ShopRecord,
   from?: unknown,

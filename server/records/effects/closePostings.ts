@@ -1,6 +1,8 @@
+import { isCustomerIncome } from '../../../common/ledger/customerIncome'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readStoredList } from '../../../common/text/storedJson'
 import { findRecord } from '../read'
+import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
@@ -13,7 +15,8 @@ import { correctBooked, expenseOf } from './paidAtClose'
 export function bookingClosesOnce(transactions: Effects): Effects {
   return {
     ...transactions,
-    async create(records, rows) {
+    async create(records, sent) {
+      const rows = sent.map(row => (isPaidByCustomer(row) ? byHand(row) : row))
       const store = (some: NewRow[]) => transactions.create?.(records, some) ?? records.createAll(some)
       if (!rows.some(row => row.closed_stretch)) return store(rows)
       const created: ShopRecord[] = []
@@ -25,12 +28,26 @@ export function bookingClosesOnce(transactions: Effects): Effects {
       return created
     },
     /** An older row names its expense in its notes only, which people edit. */
-    change(records, row, changes, personId) {
-      const id = changes.notes !== undefined && row.closed_stretch && !row.posting_key && expenseOf(row)
-      const kept = id ? { ...changes, posting_key: `exp:${id}` } : changes
+    change(records, row, sent, personId) {
+      const isNoted = sent.notes !== undefined && row.closed_stretch && row.posting_key === undefined
+      const id = expenseOf(row)
+      const changes = without(sent, OF_CLOSE)
+      const kept = isNoted ? { ...changes, posting_key: id ? `exp:${id}` : '' } : changes
       return transactions.change ? transactions.change(records, row, kept, personId) : kept
     },
   }
+}
+
+/**
+ * By these an entry follows what becomes of its drawer and its expense. A close writes them with the entry: neither what
+ * somebody has entered by hand nor what a customer has paid ever gets them.
+ */
+const OF_CLOSE = new Set(['closed_stretch', 'register_closed_at', 'posting_key'])
+
+const isPaidByCustomer = (row: object) => isCustomerIncome(row)
+const byHand = (row: NewRow): NewRow => {
+  const { kind, business_id } = row
+  return { ...without(row, OF_CLOSE), kind, business_id }
 }
 
 async function isOfSecondClose(records: RecordWriter, row: NewRow): Promise<boolean> {

@@ -16,6 +16,7 @@ import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { plainText } from '../../../common/text/cleanText'
 import { formatBusinessDateYmd } from '../../../common/time/time'
+import type { Queries } from '../../database/database'
 import { readZone } from '../../vouchers/store'
 import { findRecords, listRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
@@ -177,7 +178,10 @@ export function payeeFields(type: unknown, payee?: Payee | null): Fields {
     : { supplier_id: id, supplier_name: name, reference: name }
 }
 
-async function readFacts(records: RecordWriter, register: ShopRecord) {
+export async function readFacts(
+  records: Queries & Partial<Pick<RecordWriter, 'known'>>,
+  register: ShopRecord,
+) {
   const [sales, methods, accounts] = await Promise.all([
     readTakings(records, 'sales', register, register.booked_from),
     findAlike(records, 'pos_v3_payment_methods', register, {}),

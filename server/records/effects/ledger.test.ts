@@ -113,3 +113,25 @@ test('a cheque is printed as long as one mark stands on it, in whatever order th
   )
   expect(Object.fromEntries(ended)).toEqual({ ...orders, 'printed before it was sent': 'printed A' })
 })
+
+test('no expense takes an entry along that its own drawer has not booked', async () => {
+  const { push, stored } = await pushingShop()
+  const entry = { date: '2026-01-02', status: 'Completed', to_account_local_id: 'safe' }
+  const marks = { closed_stretch: 'REG-1@opening', register_number: 'REG-1', posting_key: 'exp:tea' }
+  const income = { ...entry, type: 'Income', customer_local_id: 'asha' }
+  const payment = { ...entry, type: 'Payment', supplier_id: 7, from_account_local_id: 'safe' }
+  const paid = { category: 'Supplier Payment', amount: 5000, supplier_id: 7 }
+  await push([
+    create('account', 'safe', { opening_balance: 0 }),
+    create('customer', 'asha', { customer_name: 'Asha', opening_balance: 900 }),
+    create('expense', 'tea', { ...paid, cash_register_id: 'REG-1' }),
+    create('expense', 'old', paid),
+    create('transaction', 'by hand', { ...income, amount: 600 }),
+    create('transaction', 'marked', { ...income, ...marks, amount: 10 }),
+    create('transaction', 'of no drawer', { ...payment, ...marks, posting_key: 'exp:old', amount: 20 }),
+  ])
+  await push([update('transaction', 'by hand', { ...marks, notes: 'exp:tea' })])
+  await push([update('expense', 'tea', { amount: 4000 }), remove('expense', 'tea'), remove('expense', 'old')])
+  expect((await stored('transactions')).map(({ amount }) => amount)).toEqual([600, 10, 20])
+  expect(await stored('customers')).toMatchObject([{ current_balance: 290 }])
+})

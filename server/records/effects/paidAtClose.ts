@@ -3,12 +3,13 @@ import { readCents, sumOf, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
-import type { Payee } from '../../../common/register/posting'
+import type { DrawerPayment, Payee } from '../../../common/register/posting'
 import { countedEntries } from '../../../common/register/registerCash'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { firstText, plainText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
+import type { Queries } from '../../database/database'
 import { findByLocalIds } from '../localIds'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
@@ -32,7 +33,7 @@ async function correctRows(records: RecordWriter, was: Paid | null, after: ShopR
     register_number: extractRegisterNumber(after),
   })
   const id = String(after.local_id ?? after.id)
-  const rows = was ? await rowsOf(records, after.business_id, id) : []
+  const rows = was ? await rowsOf(records, after) : []
   if (was && rows.length === 0) return
 
   const isSameKind = is?.kind === was?.kind
@@ -119,10 +120,13 @@ const renamed = (notes: unknown, from: string, to: string) =>
   String(notes ?? '').replace(` · ${from} · exp:`, () => ` · ${to} · exp:`)
 
 async function bookPaid(records: RecordWriter, register: ShopRecord, id: string, paid: Paid): Promise<void> {
-  const { kind, cents, payee } = paid
-  const payment = { id, cents, payee: payee.id && payee.name ? payee : null }
-  await bookLatePayment(records, register, { [kind]: [payment] })
+  await bookLatePayment(records, register, { [paid.kind]: [paymentOf(id, paid)] })
 }
+
+export const paymentOf = (id: string, { cents, payee }: Paid): DrawerPayment => ({
+  ...{ id, cents },
+  payee: payee.id && payee.name ? payee : null,
+})
 
 /** A till without a network has closed the drawer, and did not know what others had sold into it or paid from it. */
 export async function completeClose(
@@ -137,20 +141,27 @@ export async function completeClose(
   const isPaidLate = !isClosing && !isDeepStrictEqual(known, paid)
   if (isClosing || isPaidLate) await bookMissingTakings(records, register, isPaidLate)
   if (!isClosing) return
-  const rows = await records.query<RecordRow>(
-    `select * from expenses where business_id = $1 and deleted_at is null and data->>'cash_register_id' = $2`,
-    [register.business_id, extractRegisterNumber(register)],
-  )
-  const fromMs = getApiDateTimeMs(register.booked_from)
-  const expenses = rows.map(row => toRecord<'expenses'>(row))
-  for (const expense of expenses.filter(({ created_at }) => getApiDateTimeMs(created_at) >= fromMs)) {
+  for (const { id, paid } of await readPaid(records, register)) {
     const [latest = register] = await findAlike(records, 'cash_registers', register, {
       register_number: extractRegisterNumber(register),
     })
-    const id = String(expense.local_id ?? expense.id)
-    const paid = paidOf(expense)
-    if (paid && !(`exp:${id}` in Object(latest.close_postings))) await bookPaid(records, latest, id, paid)
+    if (!(`exp:${id}` in Object(latest.close_postings))) await bookPaid(records, latest, id, paid)
   }
+}
+
+/** What a drawer paid to staff and suppliers, oldest first. */
+export async function readPaid(queries: Queries, register: ShopRecord) {
+  const rows = await queries.query<RecordRow>(
+    `select * from expenses where business_id = $1 and deleted_at is null and data->>'cash_register_id' = $2
+      order by created_at, id`,
+    [register.business_id, extractRegisterNumber(register)],
+  )
+  const fromMs = getApiDateTimeMs(register.booked_from)
+  return rows.flatMap(row => {
+    const expense = toRecord<'expenses'>(row)
+    const paid = getApiDateTimeMs(expense.created_at) >= fromMs && paidOf(expense)
+    return paid ? [{ id: String(expense.local_id ?? expense.id), paid }] : []
+  })
 }
 
 /** The same of an expense that somebody has corrected, renamed or deleted meanwhile. */
@@ -175,14 +186,18 @@ const EXPENSE_KEY = /exp:(\S+)/
 export const expenseOf = ({ posting_key, notes }: Fields) =>
   EXPENSE_KEY.exec(String(posting_key ?? notes ?? ''))?.[1]
 
-async function rowsOf(records: RecordWriter, businessId: number, expenseId: string) {
+/** Only its own drawer has booked an expense, whatever other entries say. */
+async function rowsOf(records: RecordWriter, expense: ShopRecord) {
+  const drawer = plainText(extractRegisterNumber(expense))
   const rows = await records.query<RecordRow>(
     `select * from transactions
       where business_id = $1 and data->>'closed_stretch' is not null and deleted_at is null
         and substring(coalesce(data->>'posting_key', data->>'notes') from $2) = $3`,
-    [businessId, EXPENSE_KEY.source, expenseId],
+    [expense.business_id, EXPENSE_KEY.source, String(expense.local_id ?? expense.id)],
   )
-  return rows.map(row => toRecord<'transactions'>(row))
+  return rows
+    .map(row => toRecord<'transactions'>(row))
+    .filter(row => drawer && plainText(extractRegisterNumber(row)) === drawer)
 }
 
 interface Paid {

@@ -1,13 +1,14 @@
-import { readCents } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import { isCancelled, isPaid, MOST_INSTALLMENTS, mergeLoan, scheduleOf } from '../../../common/payroll/loans'
 import type { LoanFields, Repayment } from '../../../common/records/fields/payroll'
 import { isServerId } from '../../../common/records/ids'
+import type { ShopRecord } from '../../../common/records/kinds'
 import { readStoredList } from '../../../common/text/storedJson'
 import { Refusal } from '../../http/refusal'
 import { findByLocalIds } from '../localIds'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
-import type { Effects } from './effects'
+import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
 import { refuseNegative } from './money'
 
@@ -25,6 +26,19 @@ async function withPaymentIds(records: RecordWriter, businessId: number, rows: R
     ...row,
     advance_payment_ref: known.get(localPaymentOf(row))?.id ?? row.advance_payment_ref,
   }))
+}
+
+/** How much more a loan says was paid than salary payments have taken off: what no pay has covered would be given away. */
+async function paidByNobody(records: RecordWriter, loan: ShopRecord, rows: Repayment[]): Promise<Fields> {
+  const paidBefore = new Set(scheduleOf(termsOf(loan)).flatMap(row => (isPaid(row) ? row.id : [])))
+  const added = rows.filter(row => isPaid(row) && !paidBefore.has(row.id))
+  if (added.length === 0) return {}
+  const payments = await findAlike(records, 'salary_payments', loan, { loan_id: loan.id })
+  const cents = sumOf(added, ({ id, amount }) => {
+    const paid = payments.filter(({ repayment_id }) => repayment_id === id)
+    return Math.max(0, readCents(amount) - sumOf(paid, one => readCents(one.advance_payment)))
+  })
+  return cents > 0 ? { paid_by_nobody: toRupees(readCents(loan.paid_by_nobody) + cents) } : {}
 }
 
 /** Splitting adds some to those that a loan starts with. */
@@ -45,7 +59,7 @@ export const loans: Effects = {
     const merged = mergeLoan(termsOf(loan), termsOf(changes))
     refuseTooMany(merged.repayments, readStoredList(termsOf(loan).repayments))
     const repayments = await withPaymentIds(records, loan.business_id, merged.repayments)
-    return { ...changes, ...merged, repayments }
+    return { ...changes, ...merged, repayments, ...(await paidByNobody(records, loan, repayments)) }
   },
   clashOf(loan, changes) {
     if (!changes.repayments) return undefined
@@ -68,7 +82,9 @@ export const salaryPayments: Effects = {
     const payments = await findAlike(records, 'salary_payments', place, { loan_id, repayment_id })
     const isHere = payments.length > 0 && isServerId(loan_id)
     const loan = isHere && (await findRecord(records, 'employee_loans', place.business_id, Number(loan_id)))
-    const row = loan ? scheduleOf(termsOf(loan)).find(({ id }) => id === repayment_id) : undefined
+    const row = loan
+      ? scheduleOf(termsOf(loan)).find(one => one.id === repayment_id && isPaid(one))
+      : undefined
     return payments.find(
       one =>
         String(one.id) === String(row?.advance_payment_ref) ||

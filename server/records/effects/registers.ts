@@ -40,6 +40,12 @@ const OF_THE_OFFICE = [
   'other_closes',
   'held_sums',
 ]
+/** What was booked, only a close says: one that knows of more than there is books as much less. */
+const BOOKED = new Set(['close_postings', 'booked_from'])
+/** What a close that knew no ledger has left out of it stays out. */
+const bookedFrom = ({ close_postings, booked_from, recalled_at }: ShopRecord) =>
+  (close_postings ? booked_from : recalled_at) ?? null
+
 /** Counted once, when the drawer was opened: with a smaller float, money could be taken and nothing would be missing. */
 const OPENING = ['opening_balance', 'opening_cash']
 /** By these its bills are found: with others the drawer would expect none of their money. */
@@ -54,6 +60,9 @@ export const cashRegisters: Effects = {
     const registers = await records.createAll(
       rows.map(({ expected_balance_change, closed_no, held_sums, ...register }) => ({
         ...Object.assign(register, inShort(register)),
+        ...(!!register.close_postings &&
+          !isClosed(register) &&
+          !register.recalled_at && { close_postings: null }),
         ...(isClosed(register) && {
           closed_by: Number(register.sent_by ?? register.created_by),
           ...markedSinceCount(
@@ -86,7 +95,8 @@ export const cashRegisters: Effects = {
       ...FINDS_BILLS.filter(name => register[name]),
       ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
-    const changes = without(inShort(sent), new Set(kept))
+    const closing = isClosed(sent) ? { ...sent, booked_from: bookedFrom(register) } : without(sent, BOOKED)
+    const changes = without(inShort(closing), new Set(kept))
     const late = lateMarks(records, register, personId)
     const merged = mergeCash(register, changes, late)
     // A device that was away may close what was closed and recalled meanwhile.

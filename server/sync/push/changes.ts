@@ -190,6 +190,7 @@ const NOT_OWN = new Set([
     'spent_on',
     'first_sum',
     'earlier_sums',
+    'paid_by_nobody',
   ],
   ...['shelf_price', 'former_price', 'former_until'],
   ...['password', 'password_hash'],

@@ -6,7 +6,9 @@ import { isContention, isUnreachable, type Queries } from '../../database/databa
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { announce } from '../../push/announce'
+import { movesMoney } from '../../push/moneyRecords'
 import { EFFECTS } from '../../records/effects'
+import { expenseOf } from '../../records/effects/paidAtClose'
 import { linkWaiting } from '../../records/localIds'
 import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
@@ -129,6 +131,7 @@ async function applyPortion(
           const wipedBranchIds = await findWipedBranchIds(records, businessId)
           const applied = await applyGroups({ ...work, records, wipedBranchIds }, groups)
           next = await link(records)
+          addConsequences({ ...work, records })
           return applied
         },
         queries =>
@@ -197,10 +200,12 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
     if (group.every(change => change.action === 'create' && change.kind === first?.kind))
       outcomes.push(...(await createRecords(work, group)))
     else for (const change of group) outcomes.push(...(await updateOrCreate(work, change)))
+    addConsequences(work, happenedBefore)
     return outcomes
   } catch (error) {
     if (isPassing(error)) throw error
     await records.undo('one_group')
+    records.takeChanged()
     created.length = createdBefore
     happened.length = happenedBefore
     if (first) await sendAgain(records, first)
@@ -211,6 +216,22 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
   for (const change of group) outcomes.push(...(await applyGroup(work, [change])))
   return outcomes
+}
+
+/**
+ * What changes have made of the money in other records is told as if somebody had changed those himself. What a close has
+ * booked of an expense goes with that one.
+ */
+function addConsequences({ records, happened }: Pick<Work, 'records' | 'happened'>, from = happened.length) {
+  const own = new Map(happened.slice(from).map(one => [one.record.id, one]))
+  const names = [...own.values()].map(({ record }) => String(record.local_id ?? record.id))
+  for (const { kind, before, after } of records.takeChanged().values()) {
+    const direct = own.get(after.id)
+    const isOfExpense = kind === 'transactions' && names.includes(String(expenseOf(after)))
+    if (isOfExpense || !movesMoney(kind, before, after)) continue
+    if (direct) direct.record = after
+    else happened.push({ kind, record: after, before, sent: {}, at: records.time.toISOString() })
+  }
 }
 
 const updateOrCreate = (work: Work, change: Change) =>

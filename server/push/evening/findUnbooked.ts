@@ -1,0 +1,84 @@
+import { readCents, sumOf } from '../../../common/money'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { linkedAccountId } from '../../../common/register/methodAccounts'
+import { floatCents } from '../../../common/register/planClose'
+import { plainText } from '../../../common/text/cleanText'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import type { Queries } from '../../database/database'
+import { readBooked } from '../../records/effects/bookedByClose'
+import { countedMs, isClosed } from '../../records/effects/closeFigures'
+import type { Fields } from '../../records/effects/effects'
+import { findAlike } from '../../records/effects/find'
+import { expenseOf, readPaid } from '../../records/effects/paidAtClose'
+import { listRecords, type RecordRow, toRecord } from '../../records/read'
+import { isWithin, type Span, type Stray, type Strays } from './strays'
+
+const PARTS = ['cash', 'income', 'exp'] as const
+type Part = (typeof PARTS)[number]
+
+const partOf = (key: string) => PARTS.find(part => key.startsWith(`${part}:`) && !key.endsWith(':commission'))
+
+/** Older tills write no key. */
+function partOfRow({ posting_key, payment_method, ...row }: Fields): Part | undefined {
+  if (posting_key) return partOf(String(posting_key))
+  if (expenseOf(row)) return row.type === 'Income' ? undefined : 'exp'
+  return plainText(payment_method) === 'cash' ? 'cash' : 'income'
+}
+
+/** As its close has booked it: whoever has changed or deleted it since was told by himself. */
+function bookedCents({ type, amount, first_sum, deleted_at, deleted_by }: ShopRecord): number {
+  if (deleted_at && !deleted_by) return 0
+  const sums = [amount, Object(first_sum).amount ?? amount].map(readCents)
+  return type === 'Expense' ? -Math.min(...sums) : Math.max(...sums)
+}
+
+/** Cash lies in no account that did not exist when it was counted. */
+async function countedCents(queries: Queries, drawer: ShopRecord): Promise<number> {
+  const [cash] = await findAlike(queries, 'pos_v3_payment_methods', drawer, { method_code: 'cash' })
+  const isLinked = cash && getApiDateTimeMs(cash.updated_at) < countedMs(drawer)
+  const accounts = isLinked ? await listRecords(queries, 'accounts', drawer.business_id) : []
+  const hasAccount = accounts.some(one => one.id === linkedAccountId(Object(cash)) && one.status === 'active')
+  // What a recalled one had booked before is in its claims only.
+  return hasAccount && !drawer.recalled_at ? readCents(drawer.closing_cash) - floatCents(drawer) : 0
+}
+
+async function missingCents(queries: Queries, drawer: ShopRecord): Promise<number> {
+  const booked = await readBooked(queries, drawer)
+  const claims = Object.entries<unknown>(Object(drawer.close_postings))
+  const isInPart = claims.some(([key]) => key.includes('-overflow:'))
+  const paid = new Map(isInPart ? [] : (await readPaid(queries, drawer)).map(one => [one.id, one.paid.cents]))
+  const counted = await countedCents(queries, drawer)
+  return sumOf(PARTS, part => {
+    const claimed = sumOf(
+      claims.filter(([key]) => partOf(key) === part),
+      ([key, rupees]) => Math.max(readCents(rupees), paid.get(key.replace(/^exp:/, '')) ?? readCents(rupees)),
+    )
+    const due = part === 'cash' ? Math.max(claimed, counted) : claimed
+    return Math.max(
+      0,
+      due -
+        sumOf(
+          booked.filter(row => partOfRow(row) === part),
+          bookedCents,
+        ),
+    )
+  })
+}
+
+/** Closes say what they have booked. Where the ledger has not got it a day later, an account holds less than it should. */
+export async function findUnbooked(queries: Queries, span: Span): Promise<Strays> {
+  const rows = await queries.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and change_no > $2 and deleted_at is null and (data->>'closed_no')::numeric <= $3
+      order by id`,
+    span,
+  )
+  const taken: Stray[] = []
+  for (const row of rows) {
+    const drawer = toRecord<'cash_registers'>(row)
+    if (!isClosed(drawer) || !isWithin(span, drawer.closed_no)) continue
+    const cents = await missingCents(queries, drawer)
+    if (cents > 0) taken.push({ ...drawer, kind: 'cash_registers', cents, deleted_by: drawer.closed_by })
+  }
+  return { title: 'Not in the accounts', done: 'closed', taken }
+}

@@ -1,0 +1,59 @@
+import { isDeepStrictEqual } from 'node:util'
+import { readCents, toRupees } from '../../../common/money'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { planClose } from '../../../common/register/planClose'
+import { extractRegisterNumber } from '../../../common/register/registers'
+import type { Queries } from '../../database/database'
+import { type RecordRow, toRecord } from '../read'
+import { isClosed } from './closeFigures'
+import { findAlike } from './find'
+import { readFacts } from './lateTakings'
+import { paymentOf, readPaid } from './paidAtClose'
+
+/** What a close has booked of a drawer, as far as it is here. */
+export async function readBooked(queries: Queries, drawer: ShopRecord): Promise<ShopRecord[]> {
+  const rows = await queries.query<RecordRow>(
+    `select * from transactions
+      where business_id = $1 and data->>'closed_stretch' is not null and lower(data->>'register_number') = lower($2)`,
+    [drawer.business_id, extractRegisterNumber(drawer)],
+  )
+  return rows.map(row => toRecord<'transactions'>(row))
+}
+
+/**
+ * Whether an entry of the ledger is one that the close of a drawer makes by itself. It says so, but that is only the word of
+ * its device: the ledger must have of it just what the server would have booked.
+ */
+export async function isBookedByClose(queries: Queries, entry: ShopRecord): Promise<boolean> {
+  const { closed_stretch, posting_key } = entry
+  if (!closed_stretch || !posting_key) return false
+  const register_number = extractRegisterNumber(entry)
+  const [register] = await findAlike(queries, 'cash_registers', entry, { register_number })
+  if (!register || !isClosed(register)) return false
+  const paid = await readPaid(queries, register)
+  const paidTo = (kind: string) =>
+    paid.flatMap(one => (one.paid.kind === kind ? paymentOf(one.id, one.paid) : []))
+  const facts = {
+    ...(await readFacts(queries, register)),
+    register: { ...register, close_postings: {} },
+    ...{ salaries: paidTo('salaries'), supplierPayments: paidTo('supplierPayments') },
+  }
+  const planned = planClose(facts, readCents(register.closing_cash)).map(posting => ({
+    ...{ posting_key: posting.key, type: posting.type, amount: toRupees(posting.cents) },
+    ...{ from_account_id: posting.fromAccountId, to_account_id: posting.toAccountId },
+  }))
+  const booked = (await readBooked(queries, register)).filter(({ deleted_at }) => !deleted_at)
+  const [is, should] = [booked, planned].map(rows => sumsOf(rows, String(posting_key)))
+  return isDeepStrictEqual(is, should)
+}
+
+/** For each way between accounts. With the payment to a supplier its account gets what it pays. */
+function sumsOf(rows: readonly Record<string, unknown>[], key: string): Map<string, number> {
+  const sums = new Map<string, number>()
+  for (const { posting_key, type, amount, from_account_id, to_account_id } of rows) {
+    if (posting_key !== key && posting_key !== `taken:${key}`) continue
+    const way = [posting_key, type, from_account_id ?? '', to_account_id ?? ''].join(' ')
+    sums.set(way, (sums.get(way) ?? 0) + readCents(amount))
+  }
+  return sums
+}
