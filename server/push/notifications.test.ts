@@ -1348,14 +1348,16 @@ test('money that leaves an account by hand is told, and what a change of one rec
     { by },
   )
   const told = () =>
-    phone.messages.flatMap(({ title, body }) => (/^(Ledger|Salary payment)/.test(String(title)) ? body : []))
+    phone.messages
+      .flatMap(({ title, body }) => (/^(Ledger|Salary payment)/.test(String(title)) ? body : []))
+      .sort()
   const sender = `by ${by.person.username}`
   await expect
     .poll(told, PATIENCE)
     .toEqual([
-      `Rs. 60 · Expense · from Cash · dated 2024-01-02 · ${sender}`,
-      `Rs. 50 · Expense · from Cash · ${sender}`,
       `Asha · Rs. 2,000 · ${sender}`,
+      `Rs. 50 · Expense · from Cash · ${sender}`,
+      `Rs. 60 · Expense · from Cash · dated 2024-01-02 · ${sender}`,
     ])
 })
 

@@ -25,26 +25,42 @@ export async function readBooked(queries: Queries, drawer: ShopRecord): Promise<
  * its device: the ledger must have of it just what the server would have booked.
  */
 export async function isBookedByClose(queries: Queries, entry: ShopRecord): Promise<boolean> {
-  const { closed_stretch, posting_key } = entry
+  const { closed_stretch, posting_key, register_closed_at } = entry
   if (!closed_stretch || !posting_key) return false
   const register_number = extractRegisterNumber(entry)
   const [register] = await findAlike(queries, 'cash_registers', entry, { register_number })
-  if (!register || !isClosed(register)) return false
+  if (!register || !isClosed(register) || register.closed_at !== register_closed_at) return false
+  const booked = (await readBooked(queries, register)).filter(
+    row => !row.deleted_at && row.register_closed_at === register_closed_at,
+  )
   const paid = await readPaid(queries, register)
   const paidTo = (kind: string) =>
     paid.flatMap(one => (one.paid.kind === kind ? paymentOf(one.id, one.paid) : []))
   const facts = {
     ...(await readFacts(queries, register)),
-    register: { ...register, close_postings: {} },
+    register: { ...register, close_postings: register.recalled_at ? bookedBefore(register, booked) : {} },
     ...{ salaries: paidTo('salaries'), supplierPayments: paidTo('supplierPayments') },
   }
   const planned = planClose(facts, readCents(register.closing_cash)).map(posting => ({
     ...{ posting_key: posting.key, type: posting.type, amount: toRupees(posting.cents) },
     ...{ from_account_id: posting.fromAccountId, to_account_id: posting.toAccountId },
   }))
-  const booked = (await readBooked(queries, register)).filter(({ deleted_at }) => !deleted_at)
   const [is, should] = [booked, planned].map(rows => sumsOf(rows, String(posting_key)))
   return isDeepStrictEqual(is, should)
+}
+
+/** By the closes of a recalled drawer before the one that has made these entries. */
+function bookedBefore(
+  { close_postings }: ShopRecord,
+  entries: readonly ShopRecord[],
+): Record<string, number> {
+  const sums: Record<string, number> = { ...Object(close_postings) }
+  for (const { posting_key, type, amount } of entries) {
+    const key = String(posting_key)
+    const cents = type === 'Expense' ? -readCents(amount) : readCents(amount)
+    sums[key] = toRupees(readCents(sums[key]) - cents)
+  }
+  return sums
 }
 
 /** For each way between accounts. With the payment to a supplier its account gets what it pays. */
