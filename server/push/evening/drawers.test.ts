@@ -796,9 +796,10 @@ test.each<[string, claims: Record<string, number>, rows: Record<string, number>,
   ],
   ['says so and has sent nothing', { cash: 84_000, 'exp:mills': 1000 }, {}, '85,000'],
   ['says and sends less', { cash: 1, 'exp:mills': 1 }, { cash: 1 }, '84,999'],
+  ['finds the account deleted', {}, {}, '84,000'],
 ])(
   'what a close has booked is in the accounts a day later, or the owner hears of it: its till %s',
-  async (_, claims, rows, missing) => {
+  async (name, claims, rows, missing) => {
     const { push, change, close, sell, evening, storedWithFirst, by } = await shopWithDrawer()
     const [account] = await storedWithFirst('accounts')
     const named = (sums: Record<string, number>) =>
@@ -819,6 +820,7 @@ test.each<[string, claims: Record<string, number>, rows: Record<string, number>,
       ...{ entity: 'expense', action: 'create', local_id: 'mills' },
       data: { ...mills, amount: 1000, cash_register_id: 'REG-1' },
     })
+    if (name.endsWith('deleted')) await push({ entity: 'account', action: 'delete', entity_id: account?.id })
     const closed_at = inHours(0)
     await close('REG-1', {
       closed_at,

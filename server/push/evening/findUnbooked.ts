@@ -9,8 +9,9 @@ import { readBooked } from '../../records/effects/bookedByClose'
 import { countedMs, isClosed } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { findAlike } from '../../records/effects/find'
+import { isListed } from '../../records/effects/listed'
 import { expenseOf, readPaid } from '../../records/effects/paidAtClose'
-import { listRecords, type RecordRow, toRecord } from '../../records/read'
+import { findRecord, type RecordRow, toRecord } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
 
 const PARTS = ['cash', 'income', 'exp'] as const
@@ -32,14 +33,18 @@ function bookedCents({ type, amount, first_sum, deleted_at, deleted_by }: ShopRe
   return type === 'Expense' ? -Math.min(...sums) : Math.max(...sums)
 }
 
-/** Cash lies in no account that did not exist when it was counted. */
+/** What its account should have got: no close finds one that was taken off the lists while the drawer was open. */
 async function countedCents(queries: Queries, drawer: ShopRecord): Promise<number> {
   const [cash] = await findAlike(queries, 'pos_v3_payment_methods', drawer, { method_code: 'cash' })
   const isLinked = cash && getApiDateTimeMs(cash.updated_at) < countedMs(drawer)
-  const accounts = isLinked ? await listRecords(queries, 'accounts', drawer.business_id) : []
-  const hasAccount = accounts.some(one => one.id === linkedAccountId(Object(cash)) && one.status === 'active')
   // What a recalled one had booked before is in its claims only.
-  return hasAccount && !drawer.recalled_at ? readCents(drawer.closing_cash) - floatCents(drawer) : 0
+  if (!isLinked || drawer.recalled_at) return 0
+  const account = await findRecord(queries, 'accounts', drawer.business_id, linkedAccountId(cash))
+  const wasThere =
+    account &&
+    (isListed('accounts', account) ||
+      getApiDateTimeMs(account.updated_at) > getApiDateTimeMs(drawer.opened_at))
+  return wasThere ? readCents(drawer.closing_cash) - floatCents(drawer) : 0
 }
 
 async function missingCents(queries: Queries, drawer: ShopRecord): Promise<number> {
