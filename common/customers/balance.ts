@@ -35,10 +35,14 @@ export interface AccountEntry {
   pendingCents: number
 }
 
-/** Null for what stands on no account: deleted records, and transactions that are no income. */
+/**
+ * Null for what stands on no account: deleted records, and transactions that are no income. What staff buy on credit comes
+ * off their pay, whomever else the bill names.
+ */
 export function accountEntryOf(kind: AccountKind, row: Row): AccountEntry | null {
   if (row.deleted_at || (kind === 'transactions' && plainText(row.type) !== 'income')) return null
-  if (kind === 'sales') return { isBill: true, dueCents: creditCentsOf(row), pendingCents: 0 }
+  if (kind === 'sales')
+    return { isBill: true, dueCents: row.employee_id ? 0 : creditCentsOf(row), pendingCents: 0 }
   const [status, cents] = [normalizeCustomerPaymentStatus(row), readCents(row.amount)]
   // What the ledger gives to no account takes no debt away either.
   const [, { cents: received }] = sidesOfTransaction(row)
@@ -85,7 +89,8 @@ export const customerPhoneKey = (customer: Row) =>
  * also when he is deleted: the next holder of the number would get his debts without his payments.
  */
 export function unlinkedPhoneKey(sale: Row): string {
-  return sale.customer_id || sale.customer_local_id ? '' : phoneKey(sale.customer_phone)
+  const isNamed = sale.employee_id || sale.customer_id || sale.customer_local_id
+  return isNamed ? '' : phoneKey(sale.customer_phone)
 }
 
 /** When a payment stands among the bills: when it was entered, or at the end of the other day that it is dated. */

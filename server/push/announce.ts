@@ -1,3 +1,4 @@
+import { creditCentsOf } from '../../common/customers/credit'
 import { readCents } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
@@ -11,14 +12,24 @@ import { findMemberById } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { isBookedByClose } from '../records/effects/bookedByClose'
+import { findDebtor } from '../records/effects/debtors'
 import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
+import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { changesPay, payNotices } from './attendance'
 import { LONGEST_BODY, listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
 import type { Names } from './moneyRecords'
-import { cashierOf, type Happening, isToldLate, mayBeNews, noticesOf } from './notices'
+import {
+  cashierOf,
+  type Happening,
+  isToldLate,
+  kindOf,
+  mayBeNews,
+  noticesOf,
+  wordsOfGivenBack,
+} from './notices'
 
 const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
 const isNews = (one: Happening) => mayBeNews(one) && (!isLate(one) || isToldLate(one))
@@ -120,10 +131,19 @@ async function tellOwners(
       const formerNames = before ? await readNames(database, happening.kind, before) : {}
       const linkedName = isRefundReceipt(record)
         ? firstText(takeRefundOf(record, refunds)?.refund_number)
-        : firstText(...NAMED_BY.map(field => names[field]))
+        : firstText(names.bookedOn, ...NAMED_BY.map(field => names[field]))
       const isInOtherName = namesOther(record, senderId, accounts, isOwner)
       const tokens = readCents(record.total_amount) < 0 ? await readTokens(database, happening) : ''
-      const surroundings = { timeZone, linkedName, names, formerNames, tokens, sender, isInOtherName }
+      const receipt =
+        happening.kind === 'refunds' &&
+        news.find(({ kind, record: one }) => kind === 'sales' && isReceiptOf(one, record))
+      const givenBack =
+        receipt && creditCentsOf(receipt.record) < 0
+          ? wordsOfGivenBack(receipt.record, await readNames(database, 'sales', receipt.record))
+          : ''
+      const surroundings = {
+        ...{ timeZone, linkedName, names, formerNames, tokens, givenBack, sender, isInOtherName },
+      }
       const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
       if (isLate(happening)) for (const notice of told) gather(late, notice)
       else notices.push(...told)
@@ -163,11 +183,12 @@ function namesOther(record: ShopRecord, senderId: number, accounts: Account[], i
   return !isFree || accounts.some(({ id }) => id !== null && id !== senderId && ids.includes(id))
 }
 
+const isReceiptOf = (receipt: ShopRecord, { local_id, amount }: ShopRecord) =>
+  local_id === String(receipt.refund_id) && readCents(amount) === -readCents(receipt.total_amount)
+
 /** Of the refunds that came with them, each speaks for the one receipt of its sum. */
 function takeRefundOf(receipt: ShopRecord, refunds: ShopRecord[]): ShopRecord | undefined {
-  const isOf = ({ local_id, amount }: ShopRecord) =>
-    local_id === String(receipt.refund_id) && readCents(amount) === -readCents(receipt.total_amount)
-  const place = refunds.findIndex(isOf)
+  const place = refunds.findIndex(refund => isReceiptOf(receipt, refund))
   return place < 0 ? undefined : refunds.splice(place, 1)[0]
 }
 
@@ -193,17 +214,35 @@ const NAMED_BY = [
   ...['supplier_id', 'employee_id', 'customer_id', 'sale_id'],
   ...['account_id', 'from_account_id', 'to_account_id', 'ledger_account_id'],
 ]
-const NAMES = ['supplier_name', 'full_name', 'name', 'sale_number', 'customer_name', 'account_name']
+/** As devices show it. */
+const NAMES: Partial<Record<Kind, readonly string[]>> = {
+  suppliers: ['supplier_name'],
+  employees: ['name', 'full_name'],
+  customers: ['customer_name', 'name'],
+  sales: ['sale_number'],
+  accounts: ['account_name'],
+}
+const nameOf = (kind: Kind, record: ShopRecord) => firstText(...(NAMES[kind] ?? []).map(name => record[name]))
 
-/** By what the server knows them, whatever the record says itself. */
-async function readNames(queries: Queries, kind: Kind, record: ShopRecord): Promise<Names> {
+/** By what the server knows them, whatever the record says itself; and on whom of them it is booked. */
+async function readNames(queries: Queries, kind: Kind, stored: ShopRecord): Promise<Names> {
   const names: Record<string, string> = {}
+  const record = { ...stored }
+  // What it names by a local id may have come behind it.
+  await resolveReferences(queries, record.business_id, [{ kind, fields: record }])
   for (const field of NAMED_BY) {
     const [referred, id] = [KINDS[kind].refersTo?.[field], record[field]]
     if (!referred || !isServerId(id)) continue
     // These are all records of a shop, which have this form.
     const found = await findRecord(queries, referred as 'customers', record.business_id, Number(id))
-    if (found) names[field] = firstText(...NAMES.map(name => found[name]))
+    if (found) names[field] = nameOf(referred, found)
   }
+  const { employee_name, customer_name, category } = record
+  const debtor = kind === 'sales' && (await findDebtor(queries, record))
+  if (debtor) Object.assign(names, { bookedOn: nameOf(debtor.kind, debtor), bookedOnId: String(debtor.id) })
+  if (kindOf({ kind, record }) === 'customer_payments')
+    names.bookedOn = firstText(names.customer_id, customer_name)
+  if (kind === 'expenses' && plainText(category) === 'salary')
+    names.bookedOn = firstText(names.employee_id, employee_name)
   return names
 }

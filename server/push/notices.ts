@@ -39,6 +39,8 @@ export interface Surroundings {
   formerNames: Names
   /** The numbers of the exchange tokens whose worth a bill pays out. */
   tokens: string
+  /** How a refund was given back, where that has lowered a debt. */
+  givenBack: string
   /** Whose session sent it. */
   sender: string
   /** Whether it names somebody else who has an account. */
@@ -67,22 +69,22 @@ const methodsOf = (method: unknown) =>
 const lastEditOf = ({ original_bill_data }: Fields) =>
   readStoredList<Fields>(Object(original_bill_data).edits).at(-1)?.no
 
-/** Staff who buy on credit owe it themselves, whomever else the bill names. */
+/** Whose account it stands on, whomever else the bill names. */
 const buyerOf = ({ employee_id, employee_name, customer_name, customer_phone }: Fields, names: Names) =>
-  employee_id
-    ? firstText(names.employee_id, employee_name, 'an employee')
-    : firstText(names.customer_id, customer_name, employee_name, customer_phone)
+  firstText(
+    names.bookedOn,
+    ...(employee_id ? [employee_name, 'an employee'] : [customer_name, employee_name, customer_phone]),
+  )
 
 /** How a bill was paid, and who owes what was not. */
 function howPaid(sale: ShopRecord, names: Names) {
   const parts = Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
   const methods = parts.map(([method, sum]) => (parts[1] ? `${method} ${formatRupeesCompact(sum)}` : method))
-  const debtors = [sale.employee_id, sale.customer_id, sale.customer_local_id]
   return {
     methods: methods.join(' + ').replaceAll('_', ' '),
     ...(creditCentsOf(sale) > 0 && {
       debtor: buyerOf(sale, names),
-      ids: debtors.map(id => String(id || '')),
+      debtorId: firstText(names.bookedOnId, sale.customer_local_id),
     }),
   }
 }
@@ -95,8 +97,8 @@ const wordsOfReplaced = (cents: number) =>
   cents !== 0 &&
   `${formatRupeesCompact(toRupees(Math.abs(cents)))} cash ${cents < 0 ? 'given back' : 'taken'} at another till`
 
-/** What a bill gives back, by each method. */
-const givenBack = (sale: ShopRecord, names: Names) =>
+/** What a bill or a refund's receipt gives back, by each method. */
+export const wordsOfGivenBack = (sale: ShopRecord, names: Names) =>
   Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
     .map(([method, sum]) => {
       const way = isCreditMethod(method)
@@ -116,7 +118,7 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
     const [now, was] = [sale, before].map(one => money(one.total_amount) || '')
     const [paid, wasPaid] = [howPaid(sale, surroundings.names), howPaid(before, surroundings.formerNames)]
     const former = isDeepStrictEqual(paid, wasPaid) ? now !== was && was : `${was} ${wordsOf(wasPaid)}`
-    const isOthersDebt = paid.ids?.some(Boolean) && !isDeepStrictEqual(paid.ids, wasPaid.ids)
+    const isOthersDebt = paid.debtorId && paid.debtorId !== wasPaid.debtorId
     // The reports of its day have been read.
     const isReduced = readCents(sale.discount_amount) > readCents(before.discount_amount)
     const discount = isReduced && named('discount', money(sale.discount_amount))
@@ -129,7 +131,9 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   // The refund itself is told of, if there is one.
   if (isRefundReceipt(sale) && !surroundings.linkedName) {
     const of = named('of bill', text(sale.refund_original_sale_number))
-    return [['refunds', 'Refund', 'reports', [bill, money(sale.total_amount), of, forToken, by]]]
+    const sum =
+      creditCentsOf(sale) < 0 ? wordsOfGivenBack(sale, surroundings.names) : money(sale.total_amount)
+    return [['refunds', 'Refund', 'reports', [bill, sum, of, forToken, by]]]
   }
   if (isRefundReceipt(sale)) return []
   const methods = methodsOf(sale.payment_method)
@@ -139,7 +143,12 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   ]
   // Nothing but a refund, whoever holds the token.
   if (readCents(sale.total_amount) < 0)
-    told.push(['refunds', 'Refund', 'reports', [bill, givenBack(sale, surroundings.names), forToken, by]])
+    told.push([
+      'refunds',
+      'Refund',
+      'reports',
+      [bill, wordsOfGivenBack(sale, surroundings.names), forToken, by],
+    ])
   const creditCents = creditCentsOf({ ...sale, payments: sent.payments })
   if (creditCents > 0)
     told.push(['credit_sales', 'Credit sale', 'customers', [buyer, money(toRupees(creditCents)), bill, by]])
@@ -222,9 +231,9 @@ const worthOfToken = ({ amount, exchange_value, paid_amount }: Fields) =>
   toRupees(Math.max(...[amount, exchange_value, paid_amount].map(readCents)))
 
 // biome-ignore format: one to a line, as a table
-const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, sender: string) => Told>> = {
+const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Surroundings) => Told>> = {
   exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(worthOfToken(one)), items(one.products), named('from bill', text(one.original_bill_number))]],
-  refunds: (one, bill, sender) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), methodsOf(one.payment_method), named('at the till of', sender)]],
+  refunds: (one, bill, { givenBack, sender }) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), givenBack || methodsOf(one.payment_method), named('at the till of', sender)]],
   held_bills: one => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes)]],
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
   supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
@@ -240,7 +249,7 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, sender: string) =
 const WITH_CHANGES: readonly Kind[] = ['sales', 'cash_registers', 'timecards']
 
 /** A customer pays at the till, or into an account of the ledger. */
-const kindOf = ({ kind, record }: { kind: Kind; record: object }) =>
+export const kindOf = ({ kind, record }: { kind: Kind; record: object }) =>
   kind === 'transactions' && isCustomerIncome(record) ? 'customer_payments' : kind
 
 /** Whether it may be worth a message, before anything is looked up for it. */
@@ -280,7 +289,7 @@ function tell(happening: Happening, surroundings: Surroundings): Told[] {
   if (before) return ofChangedMoney(happening, before, name, surroundings)
   if (kind === 'transactions') return ofLedger(record, surroundings)
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
-  const told = OF_NEW[kind]?.({ ...record, paid_on }, name, sender)
+  const told = OF_NEW[kind]?.({ ...record, paid_on }, name, surroundings)
   if (!told) return []
   const [category, title, page, parts] = told
   const isMoney = MONEY_RECORDS[kind]?.sum || kind === 'exchange_tokens'

@@ -255,6 +255,98 @@ test('a debt that an edit takes away is told with who owed it, and in the evenin
     ])
 })
 
+test('the owner hears on whom money is booked, whomever else a record names', async () => {
+  const { server, businessId, branchId, push, stored, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const people = [
+    create('customer', { customer_name: 'Asha', full_name: 'Ravi', phone: '0771111111' }),
+    create('customer', { customer_name: 'Ravi', phone: '0772222222', opening_balance: 900 }),
+    create('employee', { full_name: 'Nimal' }),
+    create('supplier', { supplier_name: 'Lanka Soap' }),
+  ]
+  const { new_ids } = await push(people)
+  const [asha, ravi, nimal, soap] = people.map(one => new_ids[String(one.local_id)])
+  const bill = (sale_number: string, data: object) =>
+    sale(0, 1, {
+      sale_number,
+      total_amount: 100,
+      payment_method: 'credit_sale',
+      payments: [],
+      items: [],
+      ...data,
+    })
+  const sold = bill('sold', { payment_method: 'cash' })
+  const refund = create('refund', {
+    refund_number: 'R1',
+    amount: 100,
+    payment_method: 'cash',
+    local_sale_id: sold.local_id,
+  })
+  const lent = { employee_local_id: `recover_employees_${nimal}`, employee_name: 'Kamala' }
+  const income = {
+    type: 'Income',
+    date: '2026-01-02',
+    payment_method: 'Cash',
+    to_account_local_id: 'bank',
+    status: 'Completed',
+  }
+  // biome-ignore format: one to a line, as a table
+  const cases: [told: string, ...changes: Sent[]][] = [
+    ['Asha · Rs. 100 · Bill number', bill('number', { customer_phone: '0771111111', customer_name: 'Ravi' })],
+    ['Nimal · Rs. 100 · Bill staff', bill('staff', { employee_id: nimal, customer_id: asha, customer_name: 'Asha' })],
+    ['Bill sold · now Rs. 100 by credit sale of Asha · was Rs. 100 by cash', sold, { ...sold, action: 'update', data: { payment_method: 'credit_sale', customer_phone: '0771111111' } }],
+    ['Ravi · Rs. 200 · card', create('customer_payment', { customer_local_id: `recover_customers_${ravi}`, customer_name: 'Asha', amount: 200, payment_method: 'card' })],
+    ['Ravi · Rs. 300 · cash', create('transaction', { ...income, customer_id: ravi, supplier_id: soap, amount: 300 })],
+    ['R1 · Rs. 100 · of bill sold · Rs. 100 off the debt of Ravi · at the till of', refund, bill('back', { total_amount: -100, is_refund: true, refund_id: refund.local_id, customer_id: ravi })],
+    ['Salary · Rs. 40 · Nimal', create('expense', { category: 'Salary', amount: 40, supplier_id: soap, ...lent })],
+    ['Nimal · Rs. 50', create('employee_loan', { total_amount: 50, ...lent })],
+  ]
+  phone.messages.length = 0
+  expect(
+    await push(
+      cases.flatMap(([, ...changes]) => changes),
+      { by },
+    ),
+  ).toMatchObject({ errors: [] })
+  const told = () => phone.messages.map(({ body }) => String(body).split(/(?<= at the till of)| · by /)[0])
+  await expect.poll(told, PATIENCE).toEqual(cases.map(([body]) => body))
+  const balances = (await stored('customers')).map(one => [one.customer_name, one.current_balance])
+  expect(balances).toEqual([
+    ['Asha', 200],
+    ['Ravi', 300],
+  ])
+})
+
+test('a number that is added to a paid bill on credit is no edit, and one that moves its debt is told', async () => {
+  const { push, stored, phone } = await shopWithPhone()
+  const people = [{ customer_name: 'Asha' }, { customer_name: 'Ravi', phone: '0772222222' }]
+  const [asha, ravi] = people.map(data => create('customer', data))
+  const credit = { payment_method: 'credit_sale', payments: [{ method: 'credit_sale', amount: 150 }] }
+  const his = { customer_local_id: asha?.local_id, customer_name: 'Asha', customer_phone: null }
+  const bills = [his, { customer_phone: '0772222222' }].map(data => sale(0, 1, { ...credit, ...data }))
+  const change = (one: Sent | undefined, data: Record<string, unknown>): Sent => ({
+    ...{ entity: one?.entity ?? '', local_id: one?.local_id, action: 'update', data },
+    client_timestamp: new Date().toISOString(),
+  })
+  const phoned = { customer_phone: '0771111111' }
+  await push([asha, ravi, ...bills].flatMap(one => one ?? []))
+  await push([
+    change(asha, { phone: '0771111111' }),
+    ...bills.map((bill, n) => change(bill, n ? phoned : { ...his, ...phoned })),
+  ])
+  const told = () =>
+    phone.messages.flatMap(({ title, body }) => (/edited/.test(String(title)) ? String(body) : []))
+  await expect
+    .poll(told, PATIENCE)
+    .toEqual([
+      expect.stringContaining('now Rs. 150 by credit sale of Asha · was Rs. 150 by credit sale of Ravi'),
+    ])
+  expect((await stored('sales')).map(one => one.is_edited_sale)).toEqual([undefined, undefined])
+  // Both can still be put right.
+  const edit = { total_amount: 100, original_bill_data: { edited_at: new Date().toISOString() } }
+  expect(await push(bills.map(bill => change(bill, edit)))).toMatchObject({ errors: [], conflicts: [] })
+})
+
 test('no crowd of edits hides the one that takes money away', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')

@@ -1,7 +1,7 @@
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/records/kinds'
 import { oneOf, prepared, type Queries } from '../database/database'
-import { findRecords, RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
+import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
 import type { RecordWriter } from './write'
 
 /** The records that devices know by these local ids, deleted ones included. */
@@ -54,6 +54,10 @@ function localReferences(kind: Kind, fields: Record<string, unknown>): Reference
   })
 }
 
+/** Tills name so what they give back to a server that may have lost it, and never had a local id. */
+export const formerIdOf = (localId: string) =>
+  Number(/^recover_[a-z_]+_(\d+)$/.exec(localId)?.[1]) || undefined
+
 /** Puts the server's id beside, or in place of, each local id that the server knows. */
 export async function resolveReferences(
   queries: Queries,
@@ -72,8 +76,10 @@ export async function resolveReferences(
       ofKind.map(({ localId }) => localId),
     )
     for (const { field, localId, fields } of ofKind) {
-      const id = known.get(localId)?.id
-      if (id) fields[field] = id
+      const formerId = formerIdOf(localId)
+      const record =
+        known.get(localId) ?? (formerId && (await findRecord(queries, kind as 'sales', businessId, formerId))) // of any kind
+      if (record) fields[field] = record.id
     }
   }
 }

@@ -1,6 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
 import { creditCentsOf } from '../../../common/customers/credit'
-import { phoneKey } from '../../../common/customers/mobile'
 import { readCents } from '../../../common/money'
 import {
   MARKS_WITHOUT_STOCK,
@@ -17,6 +16,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
+import { findDebtor } from './debtors'
 import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
@@ -79,7 +79,6 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
   session_id: String,
   customer_id: String,
   customer_local_id: String,
-  customer_phone: phoneKey,
   employee_id: String,
   cashier_id: String,
   payments: list =>
@@ -129,13 +128,15 @@ async function formerBill(
     Object.entries(MONEY).some(
       ([name, read]) =>
         name in changes &&
-        ((sale[name] ?? null) !== null || (/^(customer|employee)_/.test(name) && creditCentsOf(sale) > 0)) &&
+        (sale[name] ?? null) !== null &&
         !isDeepStrictEqual(read(changes[name]), read(sale[name])),
     )
   const told = asObject(changes.original_bill_data)
   const earlier = asObject(sale.original_bill_data)
   const isTold = told !== undefined && !(earlier && told.edited_at === earlier.edited_at)
-  if (!isChanged && !isTold) return earlier ? { original_bill_data: earlier } : {}
+  const isEdited = isChanged || isTold
+  if (!isEdited && !(await isOwedByOther(records, sale, changes)))
+    return earlier ? { original_bill_data: earlier } : {}
   // By the time of an edit counts know what they have held. Another cashier, say, moves no money.
   const isPaidAnew = !isDeepStrictEqual(partsOfTotal({ ...sale, ...changes }), partsOfTotal(sale))
   const no = records.lastNumber(sale.business_id) + 1
@@ -144,7 +145,8 @@ async function formerBill(
       ...pick(sale, [...SHOWN, ...Object.keys(MONEY)]),
       items: await livingLines(records, sale),
     }),
-    edited_at: (isTold && told.edited_at) || records.time.toISOString(),
+    // A number that is added after the payment is no edit for tills, which edit a bill once.
+    edited_at: isEdited ? (isTold && told.edited_at) || records.time.toISOString() : earlier?.edited_at,
     edit_made_at: isPaidAnew || !earlier ? told?.edit_made_at : (earlier.edit_made_at ?? earlier.edited_at),
     edited_by: personId,
     edits: [
@@ -153,7 +155,17 @@ async function formerBill(
     ].slice(-MOST_EDITS),
     edited_by_name: await findPersonName(records, personId),
   }
-  return { is_edited_sale: true, original_bill_data }
+  return { ...(isEdited && { is_edited_sale: true }), original_bill_data }
+}
+
+async function isOwedByOther(records: RecordWriter, sale: ShopRecord, changes: Fields): Promise<boolean> {
+  if (creditCentsOf(sale) === 0) return false
+  const [was, now] = await Promise.all(
+    [sale, { ...sale, ...changes }].map(
+      async bill => (await findDebtor(records, bill))?.id ?? bill.customer_local_id ?? null,
+    ),
+  )
+  return was !== now
 }
 
 const goodsOf = (lines: Fields[]) =>
@@ -168,7 +180,7 @@ const goodsOf = (lines: Fields[]) =>
 /** What a till keeps of a bill that it edits. */
 const SHOWN = [
   ...['sale_number', 'created_at', 'subtotal', 'discount_amount', 'tax_amount', 'payment_method', 'notes'],
-  ...['customer_id', 'customer_name', 'status'],
+  ...['customer_id', 'customer_name', 'customer_phone', 'status'],
 ]
 
 const pick = (fields: Fields, names: string[]): Fields =>

@@ -38,16 +38,23 @@ export async function phoneHolders(queries: Queries, bills: readonly Bill[]): Pr
   return new Map([...holders].filter(([key]) => keys.includes(key)))
 }
 
-/** Whom a bill on credit names. */
-const debtorOf = (bill: Fields) =>
-  bill.employee_id ? (['employees', bill.employee_id] as const) : (['customers', bill.customer_id] as const)
+/** Whose debt a bill or refund changes, also when he was deleted. Undefined while whom it names may still be on his way. */
+export async function findDebtor(
+  queries: Queries,
+  bill: Bill,
+): Promise<(ShopRecord & { kind: 'customers' | 'employees' }) | undefined> {
+  const kind = bill.employee_id ? 'employees' : 'customers'
+  const named = bill.employee_id || bill.customer_id
+  const id = named || (await phoneHolders(queries, [bill])).get(unlinkedPhoneKey(bill))
+  const found = isServerId(id) && (await findRecord(queries, kind, bill.business_id, Number(id)))
+  return found ? { ...found, kind } : undefined
+}
 
 /** Whether somebody owes what is on credit; undefined while whom the bill names may still be on his way. */
 export async function hasDebtor(queries: Queries, bill: Bill): Promise<boolean | undefined> {
-  const [kind, id] = debtorOf(bill)
-  if (isServerId(id)) return (await findRecord(queries, kind, bill.business_id, Number(id))) !== undefined
-  if (!id && unlinkedPhoneKey(bill)) return (await phoneHolders(queries, [bill])).size > 0 || undefined
-  return id || bill.customer_local_id ? undefined : false
+  if (await findDebtor(queries, bill)) return true
+  const id = bill.employee_id || bill.customer_id
+  return isServerId(id) || !(id || bill.customer_local_id || unlinkedPhoneKey(bill)) ? false : undefined
 }
 
 /** What a bill puts on credit and adds to no debt, or to that of nobody who is here. */
@@ -66,9 +73,7 @@ export const onCreditCents = ({ payment_method, total_amount }: Fields) =>
 
 /** A till may not have heard that he was deleted, and no list shows what he owes. */
 export async function findDebtorConflict(queries: Queries, sale: ShopRecord): Promise<Conflict | undefined> {
-  const [kind, id] = debtorOf(sale)
-  if (!isServerId(id) || creditCentsOf(sale) <= 0) return undefined
-  const debtor = await findRecord(queries, kind, sale.business_id, Number(id))
+  const debtor = creditCentsOf(sale) > 0 ? await findDebtor(queries, sale) : undefined
   if (!debtor?.deleted_at) return undefined
   const name = firstText(debtor.customer_name, debtor.full_name, 'Somebody')
   return {

@@ -10,7 +10,13 @@ import { withPictureFiles } from '../../pictures/pictureFiles'
 import { EFFECTS } from '../../records/effects'
 import type { Conflict, Fields } from '../../records/effects/effects'
 import { putIntoDrawers } from '../../records/effects/intoDrawers'
-import { addLocalId, awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
+import {
+  addLocalId,
+  awaitReferences,
+  findByLocalIds,
+  formerIdOf,
+  resolveReferences,
+} from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
 import { type Change, timeOf } from './changes'
@@ -40,10 +46,13 @@ export async function createRecords(work: Work, sent: Change[]): Promise<Outcome
   const { records } = work
   const known = await findByLocalIds(records, kind, place.business_id, localIdsOf(changes))
   // Given back to a server that has not lost it.
+  const former = new Set<ShopRecord>()
   for (const localId of localIdsOf(changes)) {
-    const id = known.has(localId) ? undefined : FORMER_ID.exec(localId)?.[1]
-    const record = id && (await findRecord(records, kind as 'sales', place.business_id, Number(id)))
-    if (record && mayReach(work.member, record, kind)) known.set(localId, record)
+    const id = known.has(localId) ? undefined : formerIdOf(localId)
+    const record = id && (await findRecord(records, kind as 'sales', place.business_id, id))
+    if (!record || !mayReach(work.member, record, kind)) continue
+    known.set(localId, record)
+    former.add(record)
   }
 
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
@@ -90,13 +99,11 @@ export async function createRecords(work: Work, sent: Change[]): Promise<Outcome
     created.map(record => ({ kind, record })),
   )
   // Also where it is sent again: the server may have failed while thousands got its id.
+  // What names it by its former id has never waited.
   for (const [{ localId }, record] of stored)
-    if (localId && record) work.created.push({ kind, localId, id: record.id })
+    if (localId && record && !former.has(record)) work.created.push({ kind, localId, id: record.id })
   return answersOf(work, changes, stored, new Set(created))
 }
-
-/** Tills name so what they give back and never had a local id. */
-const FORMER_ID = /^recover_[a-z_]+_(\d+)$/
 
 /** What `createRecords` reads first for these changes. */
 export async function readsOfCreates(queries: Queries, changes: Change[]): Promise<void> {
