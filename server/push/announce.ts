@@ -15,6 +15,7 @@ import { isBookedByClose } from '../records/effects/bookedByClose'
 import { findDebtor } from '../records/effects/debtors'
 import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
+import { isListed } from '../records/effects/listed'
 import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords } from '../records/read'
 import type { Shop } from '../shopfront/shop'
@@ -239,7 +240,12 @@ async function readNames(queries: Queries, kind: Kind, stored: ShopRecord): Prom
   }
   const { employee_name, customer_name, category } = record
   const debtor = kind === 'sales' && (await findDebtor(queries, record))
-  if (debtor) Object.assign(names, { bookedOn: nameOf(debtor.kind, debtor), bookedOnId: String(debtor.id) })
+  if (debtor) {
+    // No list or total shows what he owes.
+    const inactive = !isListed(debtor.kind, debtor) && 'who is inactive'
+    names.bookedOn = [nameOf(debtor.kind, debtor), inactive].filter(Boolean).join(' ')
+    names.bookedOnId = String(debtor.id)
+  }
   if (kindOf({ kind, record }) === 'customer_payments')
     names.bookedOn = firstText(names.customer_id, customer_name)
   if (kind === 'expenses' && plainText(category) === 'salary')

@@ -263,9 +263,11 @@ test('the owner hears on whom money is booked, whomever else a record names', as
     create('customer', { customer_name: 'Ravi', phone: '0772222222', opening_balance: 900 }),
     create('employee', { full_name: 'Nimal' }),
     create('supplier', { supplier_name: 'Lanka Soap' }),
+    create('customer', { customer_name: 'Sunil', is_active: false }),
   ]
+  const passEvening = eveningsOf(server)
   const { new_ids } = await push(people)
-  const [asha, ravi, nimal, soap] = people.map(one => new_ids[String(one.local_id)])
+  const [asha, ravi, nimal, soap, sunil] = people.map(one => new_ids[String(one.local_id)])
   const bill = (sale_number: string, data: object) =>
     sale(0, 1, {
       sale_number,
@@ -294,6 +296,7 @@ test('the owner hears on whom money is booked, whomever else a record names', as
   const cases: [told: string, ...changes: Sent[]][] = [
     ['Asha · Rs. 100 · Bill number', bill('number', { customer_phone: '0771111111', customer_name: 'Ravi' })],
     ['Nimal · Rs. 100 · Bill staff', bill('staff', { employee_id: nimal, customer_id: asha, customer_name: 'Asha' })],
+    ['Sunil who is inactive · Rs. 100 · Bill hidden', bill('hidden', { customer_id: sunil, customer_name: 'Sunil' })],
     ['Bill sold · now Rs. 100 by credit sale of Asha · was Rs. 100 by cash', sold, { ...sold, action: 'update', data: { payment_method: 'credit_sale', customer_phone: '0771111111' } }],
     ['Ravi · Rs. 200 · card', create('customer_payment', { customer_local_id: `recover_customers_${ravi}`, customer_name: 'Asha', amount: 200, payment_method: 'card' })],
     ['Ravi · Rs. 300 · cash', create('transaction', { ...income, customer_id: ravi, supplier_id: soap, amount: 300 })],
@@ -301,6 +304,8 @@ test('the owner hears on whom money is booked, whomever else a record names', as
     ['Salary · Rs. 40 · Nimal', create('expense', { category: 'Salary', amount: 40, supplier_id: soap, ...lent })],
     ['Nimal · Rs. 50', create('employee_loan', { total_amount: 50, ...lent })],
   ]
+  await passEvening()
+  await expect.poll(() => phone.messages, PATIENCE).toHaveLength(people.length + 1)
   phone.messages.length = 0
   expect(
     await push(
@@ -314,6 +319,45 @@ test('the owner hears on whom money is booked, whomever else a record names', as
   expect(balances).toEqual([
     ['Asha', 200],
     ['Ravi', 300],
+    ['Sunil', 100],
+  ])
+  for (const _ of [1, 2]) await passEvening()
+  const evening = phone.messages.map(({ body }) => body).filter(body => /name$/.test(String(body)))
+  expect(evening).toEqual([
+    `Rs. 100 · sent by ${by.person.username} · Bill number on credit of Asha, whom it does not name`,
+  ])
+})
+
+test('nobody is blamed for a token whose goods a colleague has taken off their bill', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const [by, mate] = [
+    await hire(server, businessId, branchId, 'cashier'),
+    await hire(server, businessId, branchId, 'cashier'),
+  ]
+  const lineOf = (product_name: string) => ({
+    ...{ local_id: unique('line'), product_name, quantity: 1, unit_price: 900, line_total: 900 },
+  })
+  const cash = { total_amount: 900, payments: [{ method: 'cash', amount: 900 }] }
+  const [lamp, radio, fan] = ['Lamp', 'Radio', 'Fan'].map(lineOf)
+  const bought = sale(0, 1, { sale_number: 'A1', ...cash, items: [lamp] })
+  const products = [{ ...lamp, sale_item_local_id: lamp?.local_id }]
+  const token = {
+    token_id: 'EXCH-2',
+    token_number: '#AC',
+    amount: 900,
+    local_sale_id: bought.local_id,
+    products,
+  }
+  const back = { ...lineOf('Lamp'), line_total: -900, is_exchange_return: true, exchange_token_id: 'EXCH-2' }
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  await push([bought, create('exchange_token', token)], { by: mate })
+  await push([{ ...bought, action: 'update', data: { items: [radio] } }], { by })
+  const taken = { sale_number: 'A2', total_amount: 0, payments: [], is_exchange: true, items: [fan, back] }
+  await push([sale(0, 1, taken)], { by: mate })
+  for (const _ of [1, 2]) await passEvening()
+  expect(phone.messages.map(({ body }) => String(body)).filter(body => /A2/.test(body))).toEqual([
+    `Rs. 900 · last edited by ${by.person.username} · Bill A1 whose token has paid for bill A2`,
   ])
 })
 
@@ -558,9 +602,8 @@ test.each([
   }
   await push([sale(0, 1, { ...paidOut, payments: [], items, created_at: daysFromNow(-2) })], { by })
   await expect
-    .poll(() => phone.messages.at(-1), PATIENCE)
+    .poll(() => phone.messages.find(one => one.notification_type === 'refunds'), PATIENCE)
     .toMatchObject({
-      notification_type: 'refunds',
       body: `Bill 8 · ${way} · for token #AB · by ${by.person.username}`,
     })
 })
@@ -1256,6 +1299,47 @@ test('what staff take off the lists with money in it is told once', async () => 
     `Rs. 103,150 · taken off the lists by ${by.person.username} · Television with 1 in stock, Asha who owed money, Kamal who owed money, Fan with 3 in stock, Account Safe with money in it, Radio with 2 in stock, Piyal who bought on credit, Flyer with 9 in stock`,
     `Rs. 90 · taken off the lists by ${by.person.username} · Account Bank with money in it`,
     `Rs. 700 · sent by ${by.person.username} · Ravi by the opening balance`,
+  ])
+})
+
+test('whoever owes money and becomes somebody else is told, and not who is only written rightly', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const [by, mate] = [
+    await hire(server, businessId, branchId, 'manager'),
+    await hire(server, businessId, branchId, 'manager'),
+  ]
+  const passEvening = eveningsOf(server)
+  const [asha, number] = [{ customer_name: 'Asha' }, '0771111111']
+  // biome-ignore format: one to a line, as a table
+  const cases: [former: Record<string, unknown>, now: Record<string, unknown>, later?: Record<string, unknown>][] = [
+    [{ customer_name: 'Ravi' }, { ...asha, phone: '0779999999' }],
+    [{ customer_name: 'Sunil', phone: number }, asha, { phone: '0779999999' }],
+    [{ full_name: 'Piyal' }, { full_name: 'Nimal' }],
+    [{ customer_name: 'Kamal' }, { customer_name: 'Kamal Perera' }, { phone: number }],
+    [{ customer_name: 'Rohan', phone: number }, { phone: '0771111117' }, { customer_name: 'Rohana Stores' }],
+    [{ customer_name: number }, { ...asha, phone: number }],
+  ]
+  const people = cases.map(([data]) => create(data.full_name ? 'employee' : 'customer', data))
+  const bills = people.map(({ entity, local_id }, n) =>
+    sale(0, 1, {
+      ...{ total_amount: 100 + n, payment_method: 'credit_sale', payments: [], items: [] },
+      [`${entity}_local_id`]: local_id,
+    }),
+  )
+  const change = (place: 1 | 2) =>
+    people.flatMap((one, n): Sent[] =>
+      cases[n]?.[place] ? [{ ...one, action: 'update', data: cases[n][place] }] : [],
+    )
+  await push([...people, ...bills])
+  await passEvening()
+  await push(change(1), { by })
+  await passEvening()
+  await push(change(2), { by: mate })
+  for (const _ of [1, 2]) await passEvening()
+  const { username } = by.person
+  expect(phone.messages.map(({ body }) => body).filter(body => /renamed/.test(String(body)))).toEqual([
+    `Rs. 202 · renamed by ${username} · Nimal who was Piyal, Asha who was Ravi`,
+    `Rs. 101 · renamed by ${username} · Asha who was Sunil`,
   ])
 })
 

@@ -15,7 +15,10 @@ import { hasNumberIn, isWithin, type Span, type Stray, type Strays } from './str
  * Nobody takes what they have bought on credit off their pay any more. Of those who have just left, earlier pays have
  * covered the rest.
  */
-async function owedByEmployee(queries: Queries, { business_id, id, deleted_at }: RecordRow): Promise<number> {
+export async function owedByEmployee(
+  queries: Queries,
+  { business_id, id, deleted_at }: RecordRow,
+): Promise<number> {
   const rows = await queries.query<RecordRow>(
     `select * from sales where business_id = $1 and deleted_at is null and data->>'employee_id' = $2
         and ($3 or created_at > now() - interval '2 months')`,

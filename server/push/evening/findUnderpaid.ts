@@ -47,7 +47,7 @@ const FIELDS = `jsonb_to_record(line.data) as fields(${TEXTS.join(' text, ')} te
  * Bills whose goods came to more than was asked for them, at the price that they say or at that of the shop: reports show
  * an ordinary sale.
  */
-export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays> {
+export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays[]> {
   const taken: Stray[] = []
   const cameBack = await quantitiesBack(queries, span)
   let lastNo = span[1]
@@ -70,7 +70,30 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
       }
     lastNo = rows.at(-1)?.change_no ?? 0
   } while (rows.length === BILLS)
-  return { title: 'Please check', taken }
+  return [
+    { title: 'Please check', taken },
+    { title: 'Please check', done: 'last edited', taken: await findTakenOff(queries, span) },
+  ]
+}
+
+/** Bills whose goods were taken off them by an edit, and have paid for others all the same: a customer had their token. */
+async function findTakenOff(queries: Queries, span: Span): Promise<Stray[]> {
+  const rows = await queries.query<RecordRow & { editor: number; worth: unknown; number: string }>(
+    `select bill.*, token.data->'taken_off_by' as editor, spent.data->>'sale_number' as number,
+            coalesce(token.data->'amount', token.data->'exchange_value') as worth
+       from exchange_tokens token
+       join sales bill on bill.business_id = $1 and bill.local_id = token.data->>'local_sale_id'
+       join sales spent on spent.business_id = $1 and spent.local_id = token.data->>'spent_on'
+      where token.business_id = $1 and token.change_no > $2 and token.data->>'sale_id' is null
+        and token.data->>'taken_off_by' is not null and spent.created_no > $2 and spent.created_no <= $3
+      order by token.id`,
+    span,
+  )
+  return rows.map(({ editor, worth, number, ...row }) => ({
+    ...toRecord<'sales'>(row),
+    ...{ kind: 'sales', sent_by: editor, cents: readCents(worth) },
+    trouble: `whose token has paid for bill ${number}`,
+  }))
 }
 
 /** What edits have put back on the shelf, as their movements say: by the number of their bill and the product. */
@@ -186,7 +209,8 @@ async function worthOfTokens(
     `select concat_ws(' ', lower(data->>'token_id'), data->>'spent_on') as name,
             coalesce(data->'amount', data->'exchange_value') as worth
        from exchange_tokens
-      where business_id = $1 and data->>'spent_on' = any($2) and data->>'sale_id' is not null`,
+      where business_id = $1 and data->>'spent_on' = any($2)
+        and (data->>'sale_id' is not null or data->>'taken_off_by' is not null)`,
     [businessId, ids],
   )
   return new Map(tokens.map(({ name, worth }) => [name, readCents(worth)]))

@@ -1,4 +1,5 @@
 import { creditCentsOf } from '../../../common/customers/credit'
+import { phoneKey } from '../../../common/customers/mobile'
 import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
@@ -11,14 +12,15 @@ import { compactVoucherCode } from '../../../common/vouchers/codes'
 import type { Queries } from '../../database/database'
 import { MOST_EDITS } from '../../records/effects/billEdits'
 import { DAY_MS } from '../../records/effects/closeFigures'
-import { findDebtorConflict, unowedCents } from '../../records/effects/debtors'
+import { findDebtor, unowedCents } from '../../records/effects/debtors'
 import type { Fields } from '../../records/effects/effects'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { missingCents } from '../../records/effects/unpaid'
 import { type RecordRow, toRecord } from '../../records/read'
 import { findVouchersByCode, readZone } from '../../vouchers/store'
+import { isSameName } from './findOpened'
 import { unsoldCents, vouchersByCode } from './findUnsold'
-import { changerOf, OF_OFFICE, type Span, type Stray, type Strays, wasChanged } from './strays'
+import { changerOf, nameOf, OF_OFFICE, type Span, type Stray, type Strays, wasChanged } from './strays'
 
 /** What a bill says has paid for it, and is not here. */
 const AWAITED = `(select array_agg(refers_to) from waiting_references waiting
@@ -57,6 +59,17 @@ async function findFalseMethod(
   // Those that were never sold are told by themselves.
   const missing = (await missingCents(queries, bill)) - unsoldCents(bill, vouchersByCode(known))
   return missing > ROUNDED_CENTS ? { method: 'gift voucher', cents: missing } : undefined
+}
+
+/** Whoever got the number or the local id on a bill only later owes it, too. A till may know him by a former name. */
+function isNamed(
+  debtor: ShopRecord & { kind: string },
+  { employee_name, customer_name }: ShopRecord,
+): boolean {
+  const told = debtor.kind === 'employees' ? employee_name : customer_name
+  const former = readStoredList<Fields>(debtor.opening_changes ?? debtor.renames)
+  const names = [nameOf({ ...debtor, cents: 0 }), ...former.map(one => one.customer_name)]
+  return !told || phoneKey(told) !== '' || names.some(name => isSameName(name, told))
 }
 
 interface Row extends RecordRow {
@@ -100,13 +113,21 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
       })
     else if (kind === 'sales' || kind === 'customer_payments') {
       const cents = kind === 'sales' ? await unowedCents(queries, record) : 0
+      const isOwed = kind === 'sales' && creditCentsOf(record) > 0
+      const debtor = isOwed ? await findDebtor(queries, record) : undefined
       const unpaid = await findFalseMethod(queries, record, awaited ?? [])
       const { edits } = Object(record.original_bill_data)
       if (readStoredList(edits).length >= MOST_EDITS)
         taken.push({ ...record, cents: readCents(sum), trouble: `edited ${MOST_EDITS} times` })
       else if (cents > ROUNDED_CENTS) taken.push({ ...record, cents, trouble: 'on credit that nobody owes' })
-      else if (await findDebtorConflict(queries, record))
+      else if (debtor?.deleted_at)
         taken.push({ ...record, cents: creditCentsOf(record), trouble: 'on credit of somebody deleted' })
+      else if (debtor && !isNamed(debtor, record))
+        taken.push({
+          ...record,
+          cents: creditCentsOf(record),
+          trouble: `on credit of ${nameOf({ ...debtor, cents })}, whom it does not name`,
+        })
       else if (unpaid)
         taken.push({
           ...record,

@@ -14,6 +14,7 @@ import { readTokens } from '../../vouchers/bookVouchers'
 import { awaitReferences, findByLocalIds } from '../localIds'
 import { findRecord, findRecords, type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
+import { lastChangerOf } from './closeFigures'
 import { hasDebtor } from './debtors'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
@@ -144,10 +145,12 @@ async function fitAndWait(
     const ofBill = tokens.filter(token => token.sale_id === saleId)
     const [{ business_id } = { business_id: 0 }] = ofBill
     const bill = await readSoldBill(records, business_id, saleId, sale)
-    const updates = ofBill.map(record => ({
-      record,
-      changes: { sale_id: saleId, ...fitToBill(record, bill) },
-    }))
+    const updates = ofBill.map(record => {
+      const changes: Fields = { sale_id: saleId, ...fitToBill(record, bill) }
+      // The customer still has it on paper, and whoever takes it knows of no edit.
+      if (sale && !changes.sale_id) changes.taken_off_by = lastChangerOf(sale)
+      return { record, changes }
+    })
     const fitted = await records.updateAll('exchange_tokens', updates)
     // They are no longer among those of their bill.
     if (fitted.some(token => !token.sale_id)) records.known.clear()

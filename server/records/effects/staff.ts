@@ -2,9 +2,11 @@ import { isServerId } from '../../../common/records/ids'
 import type { RecordBase } from '../../../common/records/kinds'
 import { needsNewCard } from '../../../common/staff/approvers'
 import { cardCodeOf, hasCard, sealCard } from '../../../common/staff/cardCodes'
+import { getEmployeeDisplayName } from '../../../common/staff/employees'
 import { findMembership } from '../../accounts/people'
 import { Refusal } from '../../http/refusal'
 import type { RecordWriter } from '../write'
+import { withDayChange } from './dayChanges'
 import type { Effects, Fields } from './effects'
 
 async function requireMember(records: RecordWriter, businessId: number, fields: Fields): Promise<void> {
@@ -21,10 +23,14 @@ export const employees: Effects = {
       await keepCode(records, employee, cardCodeOf(rows[at] ?? {}))
     return created
   },
-  async change(records, employee, changes) {
+  async change(records, employee, changes, personId) {
     await requireMember(records, employee.business_id, changes)
     // Two devices may each give a missing code. The card may be printed already, so the first one stays.
-    const { qr_code, qr_code_hash, ...others } = changes
+    const { qr_code, qr_code_hash, ...sent } = changes
+    const customer_name = getEmployeeDisplayName(employee)
+    const others: Fields = { ...sent }
+    if (customer_name !== getEmployeeDisplayName({ ...employee, ...sent }))
+      others.renames = withDayChange(records, employee, employee.renames, personId, { customer_name })
     if (needsNewCard(employee, { ...employee, ...others })) {
       const { business_id, id } = employee
       await records.query('delete from employee_cards where business_id = $1 and employee_id = $2', [

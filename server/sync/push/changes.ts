@@ -186,6 +186,8 @@ const NOT_OWN = new Set([
     'deleted_no',
     'departures',
     'opening_changes',
+    'renames',
+    'taken_off_by',
     'names_no_register',
     'spent_on',
     'first_sum',
