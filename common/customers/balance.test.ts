@@ -40,6 +40,8 @@ test('only completed payments lower what is owed; a cheque stands apart until it
     ['sales', { payment_method: 'credit_sale', total_amount: 700.1 }],
     ['sales', { payment_method: 'credit_sale', total_amount: 300.2 }],
     ['sales', { payment_method: 'cash', total_amount: 55 }],
+    // It comes off the pay of staff.
+    ['sales', { payment_method: 'credit_sale', total_amount: 44, employee_id: 3, customer_id: 7 }],
     ['transactions', { type: 'Income', status: 'Completed', amount: 250 }],
     ['transactions', { type: 'Income', status: 'paid', amount: 500 }],
     ['transactions', { type: 'Expense', status: 'Completed', amount: 77 }],
@@ -51,7 +53,7 @@ test('only completed payments lower what is owed; a cheque stands apart until it
     currentBalance: 850.3,
     pendingPayments: 200,
     balanceIfCompleted: 650.3,
-    billCount: 3,
+    billCount: 4,
     paymentCount: 4,
   })
 })

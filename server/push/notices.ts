@@ -118,7 +118,9 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
     const [now, was] = [sale, before].map(one => money(one.total_amount) || '')
     const [paid, wasPaid] = [howPaid(sale, surroundings.names), howPaid(before, surroundings.formerNames)]
     const former = isDeepStrictEqual(paid, wasPaid) ? now !== was && was : `${was} ${wordsOf(wasPaid)}`
-    const isOthersDebt = paid.debtorId && paid.debtorId !== wasPaid.debtorId
+    const isOthersDebt = paid.debtorId
+      ? paid.debtorId !== wasPaid.debtorId
+      : 'debtor' in paid && !('debtor' in wasPaid)
     // The reports of its day have been read.
     const isReduced = readCents(sale.discount_amount) > readCents(before.discount_amount)
     const discount = isReduced && named('discount', money(sale.discount_amount))

@@ -277,7 +277,7 @@ test('the owner hears on whom money is booked, whomever else a record names', as
       items: [],
       ...data,
     })
-  const sold = bill('sold', { payment_method: 'cash' })
+  const [sold, bare] = ['sold', 'bare'].map(one => bill(one, { payment_method: 'cash' })) as [Sent, Sent]
   const refund = create('refund', {
     refund_number: 'R1',
     amount: 100,
@@ -297,6 +297,7 @@ test('the owner hears on whom money is booked, whomever else a record names', as
     ['Asha · Rs. 100 · Bill number', bill('number', { customer_phone: '0771111111', customer_name: 'Ravi' })],
     ['Nimal · Rs. 100 · Bill staff', bill('staff', { employee_id: nimal, customer_id: asha, customer_name: 'Asha' })],
     ['Sunil who is inactive · Rs. 100 · Bill hidden', bill('hidden', { customer_id: sunil, customer_name: 'Sunil' })],
+    ['Bill bare · now Rs. 100 by credit sale · was Rs. 100 by cash', bare, { ...bare, action: 'update', data: { payment_method: 'credit_sale' } }],
     ['Bill sold · now Rs. 100 by credit sale of Asha · was Rs. 100 by cash', sold, { ...sold, action: 'update', data: { payment_method: 'credit_sale', customer_phone: '0771111111' } }],
     ['Ravi · Rs. 200 · card', create('customer_payment', { customer_local_id: `recover_customers_${ravi}`, customer_name: 'Asha', amount: 200, payment_method: 'card' })],
     ['Ravi · Rs. 300 · cash', create('transaction', { ...income, customer_id: ravi, supplier_id: soap, amount: 300 })],
@@ -322,9 +323,9 @@ test('the owner hears on whom money is booked, whomever else a record names', as
     ['Sunil', 100],
   ])
   for (const _ of [1, 2]) await passEvening()
-  const evening = phone.messages.map(({ body }) => body).filter(body => /name$/.test(String(body)))
+  const evening = phone.messages.map(({ body }) => body).filter(body => /does not name/.test(String(body)))
   expect(evening).toEqual([
-    `Rs. 100 · sent by ${by.person.username} · Bill number on credit of Asha, whom it does not name`,
+    `Rs. 200 · sent by ${by.person.username} · Bill number on credit of Asha, whom it does not name, Bill bare on credit that nobody owes`,
   ])
 })
 

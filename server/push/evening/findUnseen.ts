@@ -4,6 +4,7 @@ import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { getBillPaymentParts, normalizePaymentMethodKey } from '../../../common/sale/paymentParts'
+import { getEmployeeDisplayName } from '../../../common/staff/employees'
 import { firstText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { formatNumericDate } from '../../../common/time/dateDisplay'
@@ -62,14 +63,13 @@ async function findFalseMethod(
 }
 
 /** Whoever got the number or the local id on a bill only later owes it, too. A till may know him by a former name. */
-function isNamed(
-  debtor: ShopRecord & { kind: string },
-  { employee_name, customer_name }: ShopRecord,
-): boolean {
-  const told = debtor.kind === 'employees' ? employee_name : customer_name
-  const former = readStoredList<Fields>(debtor.opening_changes ?? debtor.renames)
-  const names = [nameOf({ ...debtor, cents: 0 }), ...former.map(one => one.customer_name)]
-  return !told || phoneKey(told) !== '' || names.some(name => isSameName(name, told))
+function isNamed(debtor: ShopRecord & { kind: string }, bill: ShopRecord): boolean {
+  const isStaff = debtor.kind === 'employees'
+  const told = isStaff ? bill.employee_name : bill.customer_name
+  const name = isStaff ? getEmployeeDisplayName(debtor) : firstText(debtor.customer_name, debtor.name)
+  const former = readStoredList<Fields>(isStaff ? debtor.renames : debtor.opening_changes)
+  const names = [name, ...former.map(one => one.customer_name)]
+  return !told || phoneKey(told) !== '' || names.some(one => isSameName(one, told))
 }
 
 interface Row extends RecordRow {
