@@ -1317,6 +1317,7 @@ test('whoever owes money and becomes somebody else is told, and not who is only 
     [{ customer_name: 'Sunil', phone: number }, asha, { phone: '0779999999' }],
     [{ full_name: 'Piyal' }, { full_name: 'Nimal' }],
     [{ customer_name: 'Kamal' }, { customer_name: 'Kamal Perera' }, { phone: number }],
+    [{ customer_name: 'Samn' }, { customer_name: 'Saman' }],
     [{ customer_name: 'Rohan', phone: number }, { phone: '0771111117' }, { customer_name: 'Rohana Stores' }],
     [{ customer_name: number }, { ...asha, phone: number }],
   ]

@@ -94,10 +94,17 @@ function findRename(
 
 const lettersOf = (name: unknown) => plainText(name).replace(/[^\p{L}\p{M}\p{N}]/gu, '')
 
-/** "Kamal" may be completed to "Kamal Perera". A letter or two stand in anybody's. */
+/** "Kamal" may be completed to "Kamal Perera", or have been typed "Kaml". A letter or two stand in anybody's. */
 export function isSameName(...names: unknown[]): boolean {
   const [shorter = '', longer = ''] = names.map(lettersOf).sort((one, other) => one.length - other.length)
-  return shorter === longer ? shorter !== '' : shorter.length > 2 && longer.includes(shorter)
+  if (shorter.length < 3) return shorter !== '' && shorter === longer
+  return longer.includes(shorter) || isSlip(shorter, longer)
+}
+
+/** One letter is missing or another. */
+function isSlip(shorter: string, longer: string): boolean {
+  const at = [...longer].findIndex((letter, place) => letter !== shorter[place])
+  return [at, at + 1].some(from => shorter.slice(from) === longer.slice(at + 1))
 }
 
 const MOST_MISTYPED = 2
