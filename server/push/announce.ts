@@ -82,6 +82,10 @@ const UNREADABLE: Notice = {
   url: '?page=reports',
 }
 
+/** What an owner need not hear of himself: whom he pays how much, and which cheques have cleared. */
+const isSettled = ({ kind, record, before }: Happening) =>
+  before && (kind === 'employees' || (record.cheq_status ?? null) !== (before.cheq_status ?? null))
+
 async function tellOwners(
   ground: Ground,
   businessId: number,
@@ -99,7 +103,7 @@ async function tellOwners(
   const ofPay = role === 'owner' ? [] : made.filter(changesPay)
   const news = made
     .filter(one => isNews(one) && !ofPay.includes(one))
-    .filter(({ kind, before }) => !(role === 'owner' && kind === 'employees' && before))
+    .filter(one => !(role === 'owner' && isSettled(one)))
   if (news.length + ofPay.length === 0) return
   const [business] = await listRecords(database, 'businesses', businessId)
   const branches = await listRecords(database, 'branches', businessId)

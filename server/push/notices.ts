@@ -80,12 +80,10 @@ const buyerOf = ({ employee_id, employee_name, customer_name, customer_phone }: 
 function howPaid(sale: ShopRecord, names: Names) {
   const parts = Object.entries(splitPaymentAmount(sale.payment_method, sale.total_amount))
   const methods = parts.map(([method, sum]) => (parts[1] ? `${method} ${formatRupeesCompact(sum)}` : method))
+  const debtorId = firstText(names.bookedOnId, sale.customer_local_id)
   return {
     methods: methods.join(' + ').replaceAll('_', ' '),
-    ...(creditCentsOf(sale) > 0 && {
-      debtor: buyerOf(sale, names),
-      debtorId: firstText(names.bookedOnId, sale.customer_local_id),
-    }),
+    ...(creditCentsOf(sale) > 0 && { debtor: debtorId ? buyerOf(sale, names) : 'nobody', debtorId }),
   }
 }
 
@@ -117,15 +115,13 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
     const editor = named('by', text(Object(sale.original_bill_data).edited_by_name)) || by
     const [now, was] = [sale, before].map(one => money(one.total_amount) || '')
     const [paid, wasPaid] = [howPaid(sale, surroundings.names), howPaid(before, surroundings.formerNames)]
-    const former = isDeepStrictEqual(paid, wasPaid) ? now !== was && was : `${was} ${wordsOf(wasPaid)}`
-    const isOthersDebt = paid.debtorId
-      ? paid.debtorId !== wasPaid.debtorId
-      : 'debtor' in paid && !('debtor' in wasPaid)
+    const isPaidAlike = isDeepStrictEqual(paid, wasPaid)
+    const former = isPaidAlike ? now !== was && was : `${was} ${wordsOf(wasPaid)}`
     // The reports of its day have been read.
     const isReduced = readCents(sale.discount_amount) > readCents(before.discount_amount)
     const discount = isReduced && named('discount', money(sale.discount_amount))
     const other = isEditedTwice(before, sent) && wordsOfReplaced(centsOfReplacedEdit(before, sale))
-    const sum = isOthersDebt ? `${now} ${wordsOf(paid)}` : now
+    const sum = isPaidAlike ? now : `${now} ${wordsOf(paid)}`
     const parts = [bill, named('now', sum), discount, named('was', former), other, items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }

@@ -248,9 +248,9 @@ test('a debt that an edit takes away is told with who owed it, and in the evenin
   await expect
     .poll(told, PATIENCE)
     .toEqual([
-      `Bill 0 · now Rs. 150 · was Rs. 150 by credit sale of Asha · by ${username}`,
-      `Bill 1 · now Rs. 150 · discount Rs. 50 · was Rs. 150 by credit sale of Asha · by ${username}`,
-      `Bill 2 · now Rs. 150 · was Rs. 150 by cash · by ${username}`,
+      `Bill 0 · now Rs. 150 by credit sale of nobody · was Rs. 150 by credit sale of Asha · by ${username}`,
+      `Bill 1 · now Rs. 150 by card of Asha · discount Rs. 50 · was Rs. 150 by credit sale of Asha · by ${username}`,
+      `Bill 2 · now Rs. 150 by settled · was Rs. 150 by cash · by ${username}`,
       `Rs. 500 · sent by ${username} · Bill 3 edited 50 times, Bill 0 on credit that nobody owes, Bill 2 paid by "settled", which no drawer expects`,
     ])
 })
@@ -297,7 +297,7 @@ test('the owner hears on whom money is booked, whomever else a record names', as
     ['Asha · Rs. 100 · Bill number', bill('number', { customer_phone: '0771111111', customer_name: 'Ravi' })],
     ['Nimal · Rs. 100 · Bill staff', bill('staff', { employee_id: nimal, customer_id: asha, customer_name: 'Asha' })],
     ['Sunil who is inactive · Rs. 100 · Bill hidden', bill('hidden', { customer_id: sunil, customer_name: 'Sunil' })],
-    ['Bill bare · now Rs. 100 by credit sale · was Rs. 100 by cash', bare, { ...bare, action: 'update', data: { payment_method: 'credit_sale' } }],
+    ['Bill bare · now Rs. 100 by credit sale of nobody · was Rs. 100 by cash', bare, { ...bare, action: 'update', data: { payment_method: 'credit_sale' } }],
     ['Bill sold · now Rs. 100 by credit sale of Asha · was Rs. 100 by cash', sold, { ...sold, action: 'update', data: { payment_method: 'credit_sale', customer_phone: '0771111111' } }],
     ['Ravi · Rs. 200 · card', create('customer_payment', { customer_local_id: `recover_customers_${ravi}`, customer_name: 'Asha', amount: 200, payment_method: 'card' })],
     ['Ravi · Rs. 300 · cash', create('transaction', { ...income, customer_id: ravi, supplier_id: soap, amount: 300 })],
