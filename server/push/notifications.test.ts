@@ -746,7 +746,7 @@ test('money that lies in no drawer or account a day after it came is told once, 
 })
 
 test('cash that no count has held is told once, and what an offline till sold before a count that held it is not', async () => {
-  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const { server, businessId, branchId, owner, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')
   const passEvening = eveningsOf(server)
   const toldOf = async () => {
@@ -793,7 +793,7 @@ test('cash that no count has held is told once, and what an offline till sold be
     { by },
   )
   const line = (sum: string, number: string, bill: string) =>
-    `Money in no count · shop main branch: Rs. ${sum} · ${number} · sent by ${by.person.username} · Bill ${bill}`
+    `Money in no count · shop main branch: Rs. ${sum} · ${number} · sent by ${by.person.username}, closed by ${owner.person.username} · Bill ${bill}`
   expect(await toldOf()).toEqual([
     line('10,000', 'REG-OLD', 'now'),
     line('700', 'REG-OLDER', 'then'),
@@ -989,8 +989,8 @@ test('an expense that was raised for the count and lowered after it is told, a m
   const told = phone.messages.filter(({ title }) => title === 'Money in no count · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 6,300 · REG-1 · changed after it by ${by.person.username} · Expense tea`,
-    `Rs. 7,000 · REG-3 · changed after it by ${owner.person.username} · Expense more tea`,
-    `Rs. 6,301 · REG-4 · changed after it by ${owner.person.username} · Expense more tea`,
+    `Rs. 7,000 · REG-3 · changed after it by ${owner.person.username}, closed by ${by.person.username} · Expense more tea`,
+    `Rs. 6,301 · REG-4 · changed after it by ${owner.person.username}, closed by ${by.person.username} · Expense more tea`,
   ])
 })
 

@@ -12,7 +12,7 @@ import { Refusal } from '../http/refusal'
 import { isClosed } from '../records/effects/closeFigures'
 import { findPersonName } from '../records/effects/firstSum'
 import { bookCorrectedCount } from '../records/effects/lateTakings'
-import { beforeRecall, expectedAtRecall, recalledWith } from '../records/effects/recalledCash'
+import { beforeRecall, expectedAtRecall, recalledWith, shownByCount } from '../records/effects/recalledCash'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { askedPlace } from '../sync/reads'
@@ -75,10 +75,10 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
           const { id: by } = session.person
           const by_name = await findPersonName(records, by)
           const no = records.lastNumber(stored.business_id) + 1
-          const { recall_cash_adjustment: adjustment } = fields
-          const made = { no, at: records.time.toISOString(), by, by_name, right, adjustment, ...form }
+          const shown = shownByCount(stored, form.cash_count, fields)
+          const made = { no, at: records.time.toISOString(), by, by_name, right, ...shown, ...form }
           const before = Object.fromEntries(
-            ['closing_cash', ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
+            ['closing_cash', 'closed_no', ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
           )
           const earlier = Array.isArray(stored.count_changes) ? stored.count_changes : []
           const changed = await records.update('cash_registers', stored, {

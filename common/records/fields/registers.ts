@@ -89,9 +89,12 @@ export interface CountChange {
   /** Which right it took. */
   right?: string
   by_name?: string
-  /** What its recall has found too much, or below 0 too little. */
+  /** What recalls have shown until then was too much, or below 0 missing. */
   adjustment?: number | null
   cash_count?: number
+  /** What of the former count should have lain there, and whose that was. Later changes without it correct this one. */
+  held?: number
+  counted_by?: number | null
   /** What the changed fields held until then. */
   before?: RegisterSession
 }

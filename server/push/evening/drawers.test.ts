@@ -373,6 +373,75 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a count that is corrected to less once more and then by a little when the drawer is taken up again',
+    'Rs. 85,000 · counted by',
+    async ({ by, sell, close, recount }) => {
+      await sell('A1')
+      await close('REG-1', { closing_cash: 86_000 })
+      await recount(by, '', 1000)
+      await recount(by, '/recall', 1000)
+      await recount(by, '/recalled-cash', 1001)
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 1001 })
+    },
+  ],
+  [
+    'a late bill that neither the recall nor the next close has shown',
+    'Bill A1',
+    async ({ by, sell, close, recount }) => {
+      await close('REG-1', { total_sales_count: 0 })
+      await sell('A1')
+      await recount(by, '/recall', 1000)
+      await close('REG-1', { closed_at: inHours(0.001), total_sales_count: 1 })
+    },
+  ],
+  [
+    'whoever has closed a drawer before a colleague could tell what lay there',
+    ', closed by cashier',
+    async ({ owner, pushAsOwner, close, recount, stored }) => {
+      await close()
+      await recount(owner, '/recall', 1000)
+      const data = { status: 'closed', closed_at: inHours(0.001), closing_cash: 1000 }
+      const entity_id = (await stored('cash_registers'))[0]?.id
+      await pushAsOwner({ entity: 'cash_register', action: 'update', entity_id, data })
+      const paid = { total_amount: 85_000, payment_method: 'cash', cash_register_id: 'REG-1' }
+      await pushAsOwner(sale(0, 1, { sale_number: 'A1', ...paid, created_at: inHours(-0.5), items: [] }))
+    },
+  ],
+  [
+    "a cash-out that comes with the opening of its drawer in a colleague's name",
+    'told by cashier',
+    async ({ owner, open, close, sell, entry }) => {
+      await sell('A1')
+      const moved = { ...entry('o', 'Edited bill #A1'), created_by: owner.person.id }
+      await open('REG-2', { opening_balance: 86_000, cash_outs: [moved] })
+      await close('REG-2')
+    },
+  ],
+  [
+    "a deposit that is said to lie in a colleague's drawer, and is taken off its bill",
+    'Rs. 85,000 by cashier',
+    async ({ push, openAsOwner, closeAsOwner, entry }) => {
+      await openAsOwner()
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
+      const held = { entity: 'held_bill', local_id: 'held' }
+      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
+      await push({ ...held, action: 'update', data: { payments: {} } })
+      await closeAsOwner()
+    },
+  ],
+  [
+    "a colleague's deposit of another drawer that is put into the one of today",
+    'Rs. 85,000 by cashier',
+    async ({ pushAsOwner, openAsOwner, closeAsOwner, change, entry }) => {
+      await openAsOwner()
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-0' }
+      const data = { cart: [], payments: { partial_payments: [part] } }
+      await pushAsOwner({ entity: 'held_bill', action: 'create', local_id: 'held', data })
+      await change('REG-2', { cash_ins: [entry('k', PART)] })
+      await closeAsOwner()
+    },
+  ],
+  [
     'goods that an edit says it has put back',
     'Bill A1 with goods of Rs. 85,100 for Rs. 100',
     async ({ push, addProduct }) => {
@@ -585,6 +654,74 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   const shop = await shopWithDrawer()
   await steal(shop)
   expect((await shop.evening()).flatMap(({ title, body }) => [title, body]).join('\n')).toContain(told)
+})
+
+test.each<[string, RegExp[], (shop: Shop) => Promise<unknown>]>([
+  [
+    'a drawer that was short at its close is taken up again with just that',
+    [],
+    async ({ by, close, recount }) => {
+      await close('REG-1', { closing_cash: 80_000, total_sales_count: 1 })
+      await recount(by, '/recall', 80_000)
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 80_000, total_sales_count: 1 })
+    },
+  ],
+  [
+    'an excess is gone when it is taken up again',
+    [],
+    async ({ by, close, recount }) => {
+      await close('REG-1', { closing_cash: 90_000, total_sales_count: 1 })
+      await recount(by, '/recall', 86_000)
+    },
+  ],
+  [
+    'takings that the close has booked are gone',
+    [],
+    async ({ by, close, recount }) => {
+      const close_postings = { 'cash:1': 85_000 }
+      await close('REG-1', { closing_cash: 86_000, total_sales_count: 1, close_postings })
+      await recount(by, '/recall', 1000)
+      await close('REG-1', { closed_at: inHours(0.001), total_sales_count: 1 })
+    },
+  ],
+  [
+    'takings that no close has booked are gone',
+    [/^Rs. 85,000 · counted by cashier\S*, then by manager\S* · Drawer REG-1 with less than before$/],
+    async ({ server, businessId, branchId, close, recount }) => {
+      await close('REG-1', { closing_cash: 86_000, total_sales_count: 1 })
+      await recount(await hire(server, businessId, branchId, 'manager'), '/recall', 1000)
+      await close('REG-1', { closed_at: inHours(0.001), total_sales_count: 1 })
+    },
+  ],
+  [
+    'little is missing of what a drawer has had, though most of it was taken out',
+    [],
+    async ({ change, close, entry }) => {
+      await change('REG-1', { cash_outs: [entry('o', 'Bank', -0.2)] })
+      await close('REG-1', { closing_cash: 900, total_sales_count: 1 })
+    },
+  ],
+])('the evening accuses nobody where %s', async (_, told, count) => {
+  const shop = await shopWithDrawer()
+  const paid = { total_amount: 85_000, payment_method: 'cash', cash_register_id: 'REG-1' }
+  await shop.pushAsOwner(sale(0, 1, { sale_number: 'A1', ...paid, created_at: inHours(-0.5), items: [] }))
+  await count(shop)
+  const bodies = (await shop.evening()).map(({ body }) => body)
+  expect(bodies).toEqual(told.map(words => expect.stringMatching(words)))
+})
+
+test('a deposit that its bill has used up lies in no drawer when another bill tells of it', async () => {
+  const { push, change, close, entry, stored } = await shopWithDrawer()
+  const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-1' }
+  const data = { cart: [], payments: { partial_payments: [part] } }
+  for (const local_id of ['first', 'again']) {
+    const held = { entity: 'held_bill', local_id }
+    await push({ ...held, action: 'create', data })
+    await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+    await change('REG-1', { ended_parts: [entry('k-ended', 'Sold', 0)] })
+  }
+  await close()
+  expect((await stored('cash_registers'))[0]).toMatchObject({ difference: 0 })
 })
 
 test('whoever holds a bill again has not taken its deposit, and is not named where that is missing', async () => {

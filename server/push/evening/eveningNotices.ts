@@ -79,7 +79,7 @@ const MOST_NOTICES = 50
 async function noticesOf(
   queries: Queries,
   businessId: number,
-  { title, drawer, taken: found, done = 'sent', mostCents = Number.POSITIVE_INFINITY }: Strays,
+  { title, drawer, taken: found, done = 'sent', also, mostCents = Number.POSITIVE_INFINITY }: Strays,
 ): Promise<Told[]> {
   const groups = new Map<string, Stray[]>()
   for (const one of found) {
@@ -106,7 +106,11 @@ async function noticesOf(
     const names = taken
       .sort((one, other) => other.cents - one.cents)
       .map(one => [nameOf(one), one.trouble, editorOf(one)].filter(Boolean).join(' '))
-    const parts = [cents > 0 && formatRupeesCompact(toRupees(cents)), drawer, `${done} by ${sender}`]
+    const others: string[] = []
+    for (const id of new Set(also?.people.map(Number)))
+      if (id !== personId) others.push((await findPersonName(queries, id)) ?? 'somebody')
+    const who = [`${done} by ${sender}`, others.length > 0 && `${also?.done} by ${others.join(' and ')}`]
+    const parts = [cents > 0 && formatRupeesCompact(toRupees(cents)), drawer, who.filter(Boolean).join(', ')]
     const notice = {
       title: [title, branch?.branch_name].filter(Boolean).join(' · '),
       body: [...parts, names.join(', ')].filter(Boolean).join(' · '),

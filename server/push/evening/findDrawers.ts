@@ -1,50 +1,47 @@
 import { readCents } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
-import type { ShopRecord } from '../../../common/records/kinds'
+import { isFullRole } from '../../../common/staff/permissions'
 import { readStoredList } from '../../../common/text/storedJson'
 import { toEpochMs } from '../../../common/time/time'
+import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
-import { DAY_MS, isClosed, missingBetween } from '../../records/effects/closeFigures'
+import { DAY_MS, isOfRecall } from '../../records/effects/closeFigures'
 import { type RecordRow, toRecord } from '../../records/read'
-import { hasNumberIn, isCounting, isMuch, isWithin, type Span, type Stray, type Strays } from './strays'
+import { hasNumberIn, isCounting, type Span, type Stray, type Strays } from './strays'
 
-/** Drawers that were counted again, with less than they should have held: from then on nobody misses it. */
-export async function findCountedLess(queries: Queries, span: Span): Promise<Strays> {
+/** Drawers that were counted again, with less: from then on nobody misses it. Owners know what they have counted. */
+export async function findCountedLess(queries: Queries, span: Span): Promise<Strays[]> {
+  const [businessId, afterNo, untilNo] = span
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers
       where business_id = $1 and change_no > $2 and ${hasNumberIn(`data->'count_changes'`, '$[*].no', '$2', '$3')}
       order by id`,
     span,
   )
-  const taken = rows.flatMap((row): Stray[] => {
+  const found: Strays[] = []
+  for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
     const changes = readStoredList<CountChange>(drawer.count_changes)
-    return changes.flatMap((change, place) => {
-      const cents = lessBy(change, drawer)
-      const next = changes[place + 1]
+    for (const [place, { held, counted_by }] of changes.entries()) {
+      if (held === undefined) continue
       // What was mistyped may have been put right since.
-      const isCorrected = next?.right === 'edit' && isWithin(span, next.no) && isOfRecall(next)
-      if (isCorrected || cents <= 0 || !isWithin(span, change.no)) return []
-      const trouble = 'with less than it should have held'
-      return [{ ...drawer, kind: 'cash_registers', cents, deleted_by: change.by, trouble }]
-    })
-  })
-  return { title: 'Counted again', done: 'counted', taken }
-}
-
-/** Its sum says what the drawer should hold from then on; that of a closed one only what it held. */
-const isOfRecall = ({ right, adjustment }: CountChange) => right === 'recall' || adjustment !== undefined
-
-function lessBy(change: CountChange, drawer: ShopRecord): number {
-  const { closing_cash, recall_cash_adjustment } = change.before ?? {}
-  const lessCents = readCents(closing_cash) - readCents(change.cash_count)
-  if (isOfRecall(change)) {
-    const thenCents = readCents(recall_cash_adjustment) - readCents(change.adjustment)
-    return Math.max(lessCents, Math.min(thenCents, -readCents(drawer.recall_cash_adjustment)))
+      const next = changes.findIndex((one, later) => later > place && one.held !== undefined)
+      const counts = changes.slice(place, next < 0 ? undefined : next)
+      const lastUntil = (changeNo: number) => counts.findLast(({ no }) => Number(no) <= changeNo)
+      const lessBy = (count?: CountChange) =>
+        count ? Math.max(0, readCents(held) - readCents(count.cash_count)) : 0
+      const last = lastUntil(untilNo)
+      const cents = lessBy(last) - lessBy(lastUntil(afterNo))
+      if (!last || cents <= 0) continue
+      if (isFullRole((await findMemberById(queries, Number(last.by), businessId))?.role)) continue
+      const trouble = 'with less than before'
+      found.push({
+        ...{ title: 'Counted again', done: 'counted', also: { done: 'then', people: [last.by] } },
+        taken: [{ ...drawer, kind: 'cash_registers', cents, sent_by: counted_by, trouble }],
+      })
+    }
   }
-  if (!isClosed(drawer) || Number(change.no) <= Number(drawer.closed_no)) return 0
-  const missingCents = missingBetween(drawer, Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY)
-  return isMuch(missingCents, drawer) ? Math.min(lessCents, missingCents) : 0
+  return found
 }
 
 const wasRecalled = hasNumberIn(`data->'count_changes'`, '$[*] ? (@.right == "recall").no', '$2', '$3')

@@ -19,6 +19,7 @@ import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
+import { findPersonName } from '../../records/effects/firstSum'
 import { findPartPayments } from '../../records/effects/heldBills'
 import { countedElsewhere, entriesOf, moveOf, sumsOfMoves } from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
@@ -80,6 +81,7 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
 interface Half {
   drawer: ShopRecord
   entry: CashEntry
+  isEnd: boolean
 }
 
 function halvesOf(drawer: ShopRecord, span: Span): Half[] {
@@ -93,7 +95,7 @@ function halvesOf(drawer: ShopRecord, span: Span): Half[] {
   const ends = readCashEntries(drawer.ended_parts).filter(({ late_no }) =>
     late_no ? isWithin(span, late_no) : isCounted,
   )
-  return [...ends, ...outs].map(entry => ({ drawer, entry }))
+  return [...ends, ...outs].map(entry => ({ drawer, entry, isEnd: ends.includes(entry) }))
 }
 
 const MOST_HALVES = 1000
@@ -108,21 +110,26 @@ async function findLacking(queries: Queries, halves: readonly Half[]): Promise<S
       .slice(0, MOST_HALVES)
     const [first] = largest
     if (!first) continue
-    const moves = new Map(largest.map(half => [moveOf(half.entry).join(), half]))
+    // What went out tells more than the end.
+    const known = largest.toSorted((a, b) => Number(b.isEnd) - Number(a.isEnd))
+    const moves = new Map(known.map(half => [moveOf(half.entry).join(), half]))
     const sums = await sumsOfMoves(
       queries,
       first.drawer,
       [...moves.values()].map(({ entry }) => moveOf(entry)),
     )
     for (const [move, { drawer, entry }] of moves) {
-      const { cents, isTaken, claimants } = sums.get(move) ?? { cents: 0, isTaken: false, claimants: [] }
-      if (cents >= 0 || (await isOfNoDrawer(queries, drawer, entry))) continue
+      const sum = sums.get(move)
+      if (!sum || sum.cents >= 0 || (await isOfNoDrawer(queries, drawer, entry))) continue
       // Then whoever has told of the payment has kept it.
-      const [part] = isTaken ? [] : await findPartPayments(queries, drawer, [moveOf(entry)[1]])
-      for (const sent_by of part?.sent_by ? [part.sent_by] : claimants)
+      const [part] = sum.isTaken ? [] : await findPartPayments(queries, drawer, [moveOf(entry)[1]])
+      const names: string[] = []
+      for (const ender of sum.enders) names.push((await findPersonName(queries, Number(ender))) ?? 'somebody')
+      const ended = names.length > 0 ? `, where ${names.join(' and ')} had ended it` : ''
+      for (const sent_by of part?.sent_by ? [part.sent_by] : sum.claimants)
         found.push({
-          ...{ ...drawer, kind: 'cash_registers', cents: -cents, sent_by },
-          trouble: `"${firstText(entry.reason)}"`,
+          ...{ ...drawer, kind: 'cash_registers', cents: -sum.cents, sent_by },
+          trouble: `"${firstText(entry.reason)}"${ended}`,
         })
     }
   }

@@ -20,6 +20,7 @@ import {
   countedMs,
   DAY_MS,
   isClosed,
+  isOfRecall,
   isUncounted,
   lastChangerOf,
   madeMs,
@@ -31,7 +32,6 @@ import { type RecordRow, toRecord } from '../../records/read'
 import {
   COLUMNS,
   isCounting,
-  isMuch,
   isWithin,
   nameOf,
   type Row,
@@ -94,6 +94,8 @@ async function findUncountedIn(queries: Queries, drawer: ShopRecord, span: Span)
     return []
   let leftCents = newCents
   const strays: Strays[] = []
+  const recalls = readStoredList<CountChange>(drawer.count_changes).filter(isOfRecall)
+  const closers = [...recalls.flatMap(one => one.counted_by ?? []), drawer.closed_by ?? drawer.created_by]
   const tell = (taken: Stray[], done?: Strays['done']) => {
     const mostCents = Math.min(
       leftCents,
@@ -105,6 +107,8 @@ async function findUncountedIn(queries: Queries, drawer: ShopRecord, span: Span)
         title: 'Money in no count',
         drawer: String(drawer.register_number),
         done,
+        // Who may have kept what only another till could tell of.
+        also: { done: 'closed', people: closers },
         taken,
         mostCents,
       })
@@ -135,13 +139,14 @@ async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promi
   const [, afterNo, untilNo] = span
   const closedNo = Number(drawer.closed_no ?? 0)
   const fromNo = Math.max(afterNo, closedNo)
+  const closedNoOf = ({ no, before }: CountChange) => Number(before?.closed_no ?? no ?? fromNo)
   const recalls = readStoredList<CountChange>(drawer.count_changes).filter(({ right }) => right === 'recall')
   /** What came before the close, and was not there to be counted, or not when the drawer was taken up again. */
   const sinceNoOf = ({ created_no }: Changed, madeMs: number) => {
     if (afterNo >= closedNo || created_no > closedNo) return fromNo
     if (madeMs > countedMs(drawer)) return 0
     const recall = recalls.find(({ at }) => madeMs <= getApiDateTimeMs(at))
-    return Math.min(fromNo, Number(recall?.no ?? fromNo))
+    return Math.min(fromNo, recall ? closedNoOf(recall) : fromNo)
   }
   const rows = await queries.query<Changed>(
     `select * from records
@@ -149,12 +154,7 @@ async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promi
         and lower(data->>'cash_register_id') = $3 and created_at >= $4 and created_no <= $5
         and (change_no > $6 or created_at > ($7::text)::timestamptz or data->>'made_at' > $7)
       order by id`,
-    [
-      ...keysOf(drawer),
-      untilNo,
-      Math.min(fromNo, ...recalls.map(({ no }) => Number(no ?? fromNo))),
-      drawer.counted_at ?? null,
-    ],
+    [...keysOf(drawer), untilNo, Math.min(fromNo, ...recalls.map(closedNoOf)), drawer.counted_at ?? null],
   )
   const late: Late = { changed: [], since: [], before: [] }
   const timeOf = (ms: number) => (isUncounted(drawer) || ms > countedMs(drawer) ? 'since' : 'before')
@@ -205,6 +205,13 @@ function movedSince(drawer: ShopRecord, changeNo: number): Moved[] {
 const isMovedFor = ({ entry }: Moved, { id, sale_number }: ShopRecord) =>
   entry.bill_id === id || entry.reason === reasonOfEdit(sale_number)
 
+/** A little that is missing of all that a drawer has had may be wrong change. */
+function isMuch(cents: number, { expected_balance, ...drawer }: ShopRecord): boolean {
+  const { cash_out_total, total_expenses, cash_refund_amount } = drawer
+  const hadCents = sumOf([expected_balance, cash_out_total, total_expenses, cash_refund_amount], readCents)
+  return cents > Math.max(0, 0.02 * hadCents)
+}
+
 /**
  * What others have put under a drawer may never have been there, or whoever closed it may have kept it: where much was
  * missing the owner has to know of both.
@@ -215,7 +222,12 @@ async function findShort(
   [, afterNo, untilNo]: Span,
 ): Promise<Strays[]> {
   const closedNo = Number(drawer.closed_no ?? 0)
-  const missingCents = isUncounted(drawer) ? 0 : missingBetween(drawer, afterNo, untilNo)
+  // What the office has found since is told by itself.
+  const recount = readStoredList<CountChange>(drawer.count_changes).find(({ no }) => Number(no) > closedNo)
+  const atClose: ShopRecord = { ...drawer, ...Object(recount?.before) }
+  const missingCents = Math.min(
+    ...[drawer, atClose].map(one => (isUncounted(one) ? 0 : missingBetween(one, afterNo, untilNo))),
+  )
   if (closedNo <= afterNo || !isMuch(missingCents, drawer)) return []
   const rows = await queries.query<Row>(
     `select ${COLUMNS} from records
@@ -253,9 +265,11 @@ async function paidIn(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
   const keys = entries.flatMap(({ reason, local_id }) => (reason === PART_PAYMENT && local_id) || [])
   const parts = await findPartPayments(queries, drawer, keys)
   return entries.map(entry => {
-    // Anybody may list one with another sum.
-    const isSame = ({ local_id, amount }: PartPayment) =>
-      local_id === entry.local_id && readCents(amount) === readCents(entry.amount)
+    // Anybody may list one with another sum, or in another drawer.
+    const isSame = ({ local_id, amount, register_number }: PartPayment) =>
+      local_id === entry.local_id &&
+      readCents(amount) === readCents(entry.amount) &&
+      plainText(register_number) === plainText(drawer.register_number)
     const { sent_by } = parts.find(isSame) ?? entry
     const trouble = `"${firstText(entry.reason, 'cash in')}"`
     const sender = sent_by ?? drawer.sent_by

@@ -43,14 +43,12 @@ export interface Strays {
     | 'taken off'
     | 'changed after it'
     | 'renamed'
+  /** Who else has had to do with it. */
+  also?: { done: 'closed' | 'then'; people: unknown[] }
   taken: Stray[]
   /** In all. */
   mostCents?: number
 }
-
-/** A little that is missing may be wrong change. */
-export const isMuch = (cents: number, drawer: ShopRecord) =>
-  cents > Math.max(0, 0.01 * readCents(drawer.expected_balance))
 
 /** Of what the business got between two change numbers. */
 export type Span = [businessId: number, afterNo: number, untilNo: number]

@@ -1,4 +1,4 @@
-import { readCents, sumOf, toRupees } from '../../../common/money'
+import { readCents, toRupees } from '../../../common/money'
 import type { CashRegisterFields, CountChange, HeldSum } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { incomeFieldsOf, named, sumFieldsOf } from '../../../common/register/closeFields'
@@ -236,12 +236,16 @@ export async function cashSince(records: RecordWriter, closed: ShopRecord): Prom
   }
 }
 
+/** Whether it counts a drawer that is taken up again. Its sum says what that should hold from then on. */
+export const isOfRecall = ({ right, adjustment }: CountChange) =>
+  right === 'recall' || adjustment !== undefined
+
 /** Older ones are put together, with the least of them. */
 const MOST_SUMS = 200
 
 /**
  * What a closed drawer should hold by all that is known, after which change. A new close has `shown` the first sum: what has
- * come to it since was in no count. A recall makes up for no more than it has shown was missing, either.
+ * come to it since was in no count, nor what has come to light between two recalls and neither of them has shown.
  */
 function shouldHold(
   records: RecordWriter,
@@ -249,24 +253,14 @@ function shouldHold(
   cents: number,
   shownCents?: number,
 ): Pick<CashRegisterFields, 'held_sums'> {
-  const toSum = (no: number, sum: number, adjustment: unknown = closed.recall_cash_adjustment): HeldSum => ({
-    no,
-    sum: toRupees(sum - readCents(adjustment)),
-  })
-  const now = toSum(records.lastNumber(closed.business_id) + 1, cents)
-  if (shownCents !== undefined) {
-    // What has come to it between two recalls neither of them has shown.
-    const recalledCents = sumOf(
-      readStoredList<CountChange>(closed.count_changes),
-      ({ adjustment, before }) =>
-        adjustment === undefined ? 0 : readCents(adjustment) - readCents(before?.recall_cash_adjustment),
-    )
-    return { held_sums: [toSum(now.no, shownCents, toRupees(Math.min(0, recalledCents))), now] }
-  }
-  const known = readStoredList<HeldSum>(closed.held_sums)
-  // Older closes kept none.
-  const stored = readCents(storedCashOf(closed).expected) + readCents(closed.cash_after_close)
-  const sums = known.length > 0 ? known : [toSum(Number(closed.closed_no ?? 0), stored)]
+  const { count_changes, recall_cash_adjustment } = closed
+  const { adjustment = recall_cash_adjustment } =
+    readStoredList<CountChange>(count_changes).findLast(isOfRecall) ?? {}
+  const untoldCents = Math.min(0, readCents(adjustment)) - readCents(recall_cash_adjustment)
+  const no = records.lastNumber(closed.business_id) + 1
+  const now = { no, sum: toRupees(cents + untoldCents) }
+  if (shownCents !== undefined) return { held_sums: [{ no, sum: toRupees(shownCents) }, now] }
+  const sums = heldSumsOf(closed)
   if (sums.at(-1)?.sum === now.sum) return {}
   const [first, second, ...later] = sums
   const isFull = sums.length > MOST_SUMS && first && second
@@ -274,19 +268,27 @@ function shouldHold(
   return { held_sums: [...kept, now] }
 }
 
+function heldSumsOf(closed: ShopRecord): readonly HeldSum[] {
+  const known = readStoredList<HeldSum>(closed.held_sums)
+  if (known.length > 0) return known
+  // Older closes kept none.
+  const cents = readCents(storedCashOf(closed).expected) + readCents(closed.cash_after_close)
+  return [{ no: Number(closed.closed_no ?? 0), sum: toRupees(cents) }]
+}
+
+/** What a closed drawer should hold by what is known after a change, or with 0 as its close has shown. */
+export function heldCentsAt(closed: ShopRecord, changeNo: number): number {
+  const sums = heldSumsOf(closed)
+  return readCents((sums.findLast(({ no }) => no <= changeNo) ?? sums[0])?.sum)
+}
+
 /**
  * How much was missing in a closed drawer after a change, and still is after a later one; below 0 where it held too much.
  * What the close itself has shown was missing before.
  */
 export function missingBetween(drawer: ShopRecord, ...numbers: [number, number]): number {
-  const sums = readStoredList<HeldSum>(drawer.held_sums)
   const countedCents = isUncounted(drawer) ? 0 : readCents(storedCashOf(drawer).counted)
-  return Math.min(
-    ...numbers.map(number => {
-      const { sum } = sums.findLast(({ no }) => no <= number) ?? sums[0] ?? {}
-      return readCents(sum) - countedCents
-    }),
-  )
+  return Math.min(...numbers.map(number => heldCentsAt(drawer, number) - countedCents))
 }
 
 /** The cash that a record has brought into its drawer since a change, or below 0 has taken out of it. */

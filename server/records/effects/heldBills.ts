@@ -5,18 +5,18 @@ import {
   countedEntries,
   endKeyOf,
   mergeCashEntries,
+  partKeyOf,
   readCashEntries,
 } from '../../../common/register/registerCash'
 import type { SalePayment } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { NewRow, RecordWriter } from '../write'
-import { isClosed } from './closeFigures'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
-import { findOwnDrawer } from './intoDrawers'
+import { findOwnDrawer, sumsOfMoves } from './intoDrawers'
 import { expectLateMovements } from './lateCash'
-import { lateMarks } from './registers'
+import { marksOf } from './registers'
 
 /** A bill that was put aside is sold or thrown away once. Nothing that arrives later opens it again. */
 export const heldBills: Effects = {
@@ -43,23 +43,17 @@ export const heldBills: Effects = {
   },
   async change(records, bill, sent, personId) {
     if (bill.deleted_at) return {}
-    const changes = { ...sent, ...(await toldPayments(records, bill, sent.payments, personId)) }
+    const told =
+      'payments' in sent && (await toldPayments(records, bill, sent.payments, personId, paidOn(bill)))
+    const changes = { ...sent, ...told }
     const isClosing = changes.deleted_at || ['deleted', 'retrieved'].includes(String(changes.status))
     if (!isClosing) return changes
     const status = changes.status === 'retrieved' ? 'retrieved' : 'deleted'
     return { ...changes, status, deleted_at: changes.deleted_at ?? new Date().toISOString() }
   },
   async afterChange(records, before, after, madeAt = records.time.toISOString()) {
-    if (before.deleted_at) return
-    const stillPaid = after.deleted_at ? [] : paidOn(after).map(({ local_id }) => local_id)
-    // The change that ends a bill may be the first to tell of a payment.
-    const paid = [...paidOn(before), ...paidOn(after)]
-    await listParts(
-      records,
-      after,
-      paid.filter(({ local_id }) => !stillPaid.includes(local_id)),
-      madeAt,
-    )
+    // Tills change a held bill only to end it.
+    if (!before.deleted_at) await listParts(records, after, madeAt)
   },
 }
 
@@ -81,28 +75,39 @@ export async function findPartPayments(
   return rows.map(({ part }) => part).filter(isPartPayment)
 }
 
+const NO_DRAWER = 'REG-NONE'
+
+/** A bill that was sold has used it up: no drawer has it for another one. */
+async function hasEnded(records: RecordWriter, place: Fields, { local_id }: PartPayment): Promise<boolean> {
+  const [sum] = (await sumsOfMoves(records, place, [['local_id', partKeyOf(local_id)]])).values()
+  return sum !== undefined && sum.claimants.size + sum.enders.size > 0
+}
+
 /**
- * Whoever tells of a payment first has taken it, and nobody makes another sum of it later. Without a drawer it would be
- * missing in that which ends the bill.
+ * Whoever tells of a payment first has taken it, and nobody makes another sum of it later or takes it off its bill. Without
+ * a drawer it would be missing in that which ends the bill.
  */
 async function toldPayments(
   records: RecordWriter,
   { local_id, ...place }: NewRow | ShopRecord,
   payments: unknown,
   personId: unknown,
+  told: readonly PartPayment[] = [],
 ): Promise<Fields> {
-  const stored = Object(payments).partial_payments
-  if (!stored) return {}
-  const parts = readStoredList<SalePayment>(stored)
+  const parts = readStoredList<SalePayment>(Object(payments).partial_payments).filter(
+    part => !told.some(({ local_id }) => local_id === part.local_id),
+  )
+  if (parts.length + told.length === 0) return {}
   const sent_by = Number(personId)
   const known = await findPartPayments(
     records,
     place,
     parts.flatMap(part => part.local_id || []),
   )
-  const partial_payments: SalePayment[] = []
+  const partial_payments: SalePayment[] = [...told]
   for (const part of parts) {
     const first = known.find(one => one.local_id === part.local_id)
+    const isOver = first && (await hasEnded(records, place, first))
     const { amount: total_amount, method: payment_method } = part
     const created_at = part.created_at ?? records.time.toISOString()
     const taken = { ...place, kind: 'sales' as const, payment_method, total_amount, created_at, sent_by }
@@ -110,8 +115,9 @@ async function toldPayments(
     partial_payments.push({
       ...{ ...part, sent_by },
       local_id: part.local_id || `${local_id}-${created_at}-${total_amount}`,
-      register_number: String(drawer?.register_number ?? 'REG-NONE'),
+      register_number: String(drawer?.register_number ?? NO_DRAWER),
       ...first,
+      ...(isOver && { register_number: NO_DRAWER }),
     })
   }
   return { payments: { ...Object(payments), partial_payments } }
@@ -121,13 +127,8 @@ async function toldPayments(
  * What was paid on a bill that is no longer held lies in the drawer that took it, until that lists a sale or a return of
  * it. Tills list it there too, under the same key: where that says less than the bill, the bill is right.
  */
-async function listParts(
-  records: RecordWriter,
-  bill: ShopRecord,
-  paid: PartPayment[],
-  held_until: string,
-): Promise<void> {
-  for (const part of paid) {
+async function listParts(records: RecordWriter, bill: ShopRecord, held_until: string): Promise<void> {
+  for (const part of paidOn(bill)) {
     const { register_number } = part
     const [drawer] = await findAlike(records, 'cash_registers', bill, { register_number })
     if (!drawer) continue
@@ -137,9 +138,8 @@ async function listParts(
     const entry = { ...partEntryOf(part), ...(isEnded && { held_until }) }
     const list = entry.method === 'cash' ? 'cash_ins' : 'other_takings'
     const others = readCashEntries(drawer[list]).filter(({ local_id }) => local_id !== part.local_id)
-    const late =
-      isClosed(drawer) && lateMarks(records, drawer, part.sent_by ?? bill.sent_by ?? bill.created_by)
-    const entries = mergeCashEntries(others, [{ ...entry, ...late }])
+    const marks = marksOf(records, drawer, part.sent_by ?? bill.sent_by ?? bill.created_by)
+    const entries = mergeCashEntries(others, [{ ...entry, ...marks }])
     const countedIn = (entries: unknown) => cashCentsOf(countedEntries({ ...drawer, [list]: entries }, list))
     if (countedIn(drawer[list]) >= countedIn(entries)) continue
     const changed = await records.update('cash_registers', drawer, { [list]: entries })

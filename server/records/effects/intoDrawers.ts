@@ -224,11 +224,14 @@ const drawersWith = async (queries: Queries, place: Fields, move: Move): Promise
 
 /**
  * What moves have left in all drawers of a branch together, below 0 where more has gone out than has come in; whether any
- * drawer has taken it, and who says that it went on.
+ * drawer has taken it, who says that it lacks it and who that its bill has ended where it was taken.
  */
 export async function sumsOfMoves(queries: Queries, place: Fields, moves: readonly Move[]) {
   const sums = new Map(
-    moves.map(move => [move.join(), { cents: 0, isTaken: false, claimants: new Set<unknown>() }]),
+    moves.map(move => [
+      move.join(),
+      { cents: 0, isTaken: false, claimants: new Set<unknown>(), enders: new Set<unknown>() },
+    ]),
   )
   const sumOfEntry = (entry: CashEntry) => sums.get(moveOf(entry).join())
   for (const drawer of await readMoved(queries, place, moves)) {
@@ -240,15 +243,16 @@ export async function sumsOfMoves(queries: Queries, place: Fields, moves: readon
       const sum = sumOfEntry(entry)
       if (sum) sum.isTaken = true
     }
-    for (const [list, isOut] of [
-      [drawer.cash_outs, true],
-      [drawer.ended_parts, false],
-    ] as const)
-      for (const entry of readCashEntries(list)) {
-        const sum = sumOfEntry(entry)
-        sum?.claimants.add(entry.sent_by ?? entry.created_by)
-        if (sum && isOut) sum.cents += movedCents({ cash_outs: [entry] })
-      }
+    for (const entry of readCashEntries(drawer.cash_outs)) {
+      const sum = sumOfEntry(entry)
+      sum?.claimants.add(entry.sent_by ?? entry.created_by)
+      if (sum) sum.cents += movedCents({ cash_outs: [entry] })
+    }
+    for (const entry of readCashEntries(drawer.ended_parts)) {
+      const sum = sumOfEntry(entry)
+      sum?.enders.add(entry.sent_by ?? entry.created_by)
+      if (sum) sum.isTaken = true
+    }
   }
   return sums
 }

@@ -1,11 +1,14 @@
 import { readCents, toRupees } from '../../../common/money'
+import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { floatCents } from '../../../common/register/planClose'
+import { openingOf } from '../../../common/register/registerCash'
+import { storedCashOf } from '../../../common/register/registerReport'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
-import { figuresAt, hasItsBills, readTaken } from './closeFigures'
+import { figuresAt, hasItsBills, heldCentsAt, isClosed, isUncounted, readTaken } from './closeFigures'
 import type { Fields } from './effects'
 
 /** What a closed drawer becomes when it is taken up again with what lies in it, where its records expect another sum. */
@@ -50,4 +53,36 @@ export async function recallAdjustment(records: RecordWriter, register: ShopReco
   const corrected = cents - adjustmentTo(figuresAt(timeMs, closed, taken, { withCorrections: true }))
   const explained = Math.max(Math.min(0, cents), Math.min(Math.max(0, cents), corrected))
   return { recall_cash_adjustment: toRupees(cents - explained) }
+}
+
+/**
+ * What the office's new count of a drawer tells the owner: less than `held` was found before and should have been. A recall
+ * leaves to the evening what has come to light since the close, which neither of the two has shown.
+ */
+export function shownByCount(
+  register: ShopRecord,
+  cash_count: number,
+  { recall_cash_adjustment }: Fields,
+): Pick<CountChange, 'held' | 'counted_by' | 'adjustment'> {
+  const { count_changes, recall_counted_cash, closed_no, close_postings } = register
+  const last = readStoredList<CountChange>(count_changes).at(-1)
+  const nowCents = readCents(cash_count)
+  if (!isClosed(register))
+    return { adjustment: toRupees(readCents(last?.adjustment) + nowCents - readCents(recall_counted_cash)) }
+  const isRecall = recall_cash_adjustment !== undefined
+  const corrected = Number(last?.no) > Number(closed_no) ? last : undefined
+  if (corrected && !isRecall) return {}
+  const [shownCents, heldCents] = [heldCentsAt(register, 0), heldCentsAt(register, Number.POSITIVE_INFINITY)]
+  const countedCents = isUncounted(register) ? shownCents : readCents(storedCashOf(register).counted)
+  // What the close has booked lies on its account, and only the float is left.
+  const isBooked = isRecall && Object.keys(Object(close_postings)).some(key => key.startsWith('cash:'))
+  const leftCents = isBooked ? readCents(openingOf(register)) : countedCents
+  const untoldCents = heldCents - Math.max(countedCents, nowCents) - Math.max(0, shownCents - countedCents)
+  return {
+    held: toRupees(Math.min(countedCents, heldCents, leftCents)),
+    counted_by: corrected?.by ?? (Number(register.closed_by) || null),
+    ...(isRecall && {
+      adjustment: toRupees(readCents(recall_cash_adjustment) + Math.max(0, untoldCents)),
+    }),
+  }
 }

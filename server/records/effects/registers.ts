@@ -171,14 +171,17 @@ export const lateMarks = (
   sent_by: Number(personId),
 })
 
+/** Of those that the server itself writes for somebody. */
+export const marksOf = (records: RecordWriter, drawer: ShopRecord, personId: unknown) =>
+  isClosed(drawer) ? lateMarks(records, drawer, personId) : { sent_by: Number(personId) }
+
 /** Each of two devices may lack what the other one paid in or out. What comes after the close is marked as `late`. */
 function mergeCash(register: ShopRecord, changes: Fields, late: Partial<CashEntry>): Fields {
   const sent = ENTRY_LISTS.filter(name => changes[name] !== undefined)
   const merged = Object.fromEntries(sent.map(name => [name, mergeCashEntries(register[name], changes[name])]))
   const added = new Set(newEntries(register, merged))
-  const mark = isClosed(register) ? late : { sent_by: late.sent_by }
   const marked = changeEntries(merged, entries =>
-    entries.map(entry => (added.has(entry) ? { ...entry, ...mark } : entry)),
+    entries.map(entry => (isClosed(register) && added.has(entry) ? { ...entry, ...late } : entry)),
   )
   return isClosed(changes) && !isClosed(register) ? timedBy(changes, marked) : marked
 }

@@ -6,11 +6,10 @@ import { mergeCashEntries, readCashEntries, reasonOfEdit } from '../../../common
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import type { RecordWriter } from '../write'
-import { isClosed } from './closeFigures'
 import type { Fields } from './effects'
 import { findAlike } from './find'
 import { expectLateMovements } from './lateCash'
-import { lateMarks } from './registers'
+import { marksOf } from './registers'
 
 /** In cents. A bill on which more came back than went out has paid it out. */
 const cashOf = ({ payment_method, total_amount }: Fields) =>
@@ -83,7 +82,7 @@ export async function keepMoneyOfReplacedEdit(
     // By the server's clock: the till's own word may be no time at all.
     created_at: made_at,
     made_at,
-    ...(isClosed(drawer) && lateMarks(records, drawer, cents > 0 ? edited_by : personId)),
+    ...marksOf(records, drawer, cents > 0 ? edited_by : personId),
   }
   const changed = await records.update('cash_registers', drawer, {
     [list]: mergeCashEntries(drawer[list], [entry]),

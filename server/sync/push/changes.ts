@@ -55,7 +55,7 @@ export function readChange(sent: SentChange, session: Session, senderAheadInMs =
     place: placeOf(kind, data, session),
     serverId: isServerId(sent.entity_id) ? Number(sent.entity_id) : null,
     localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
-    fields: withTrueTimes(kind, action, ownFields(kind, data), clockAheadInMs, changedAt),
+    fields: withTrueTimes(kind, action, ownFields(kind, data), clockAheadInMs, changedAt, session.person.id),
     madeAt: changedAt,
     batch:
       action === 'create' && kind === 'transactions' && isText(sent.ledger_batch_id)
@@ -74,6 +74,7 @@ function withTrueTimes(
   fields: Fields,
   clockAheadInMs: number,
   changedAt: string | null,
+  personId: number,
 ): Fields {
   const isOff = Math.abs(clockAheadInMs) > RIGHT_WITHIN_MS
   const trueTime = (time: unknown) =>
@@ -87,6 +88,8 @@ function withTrueTimes(
       ...changeEntries(fields, entries =>
         entries.map(({ late_no, closed_no, sent_by, bill_id, held_until, ...entry }) => ({
           ...entry,
+          // Whatever name it has.
+          sent_by: personId,
           // Where a clock was set back, the close has written its own time.
           made_at:
             closed_at && entry.made_at === closed_at
