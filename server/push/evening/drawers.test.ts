@@ -718,7 +718,7 @@ test('a deposit that its bill has used up lies in no drawer when another bill te
     const held = { entity: 'held_bill', local_id }
     await push({ ...held, action: 'create', data })
     await push({ ...held, action: 'update', data: { status: 'retrieved' } })
-    await change('REG-1', { ended_parts: [entry('k-ended', 'Sold', 0)] })
+    await change('REG-1', { ended_parts: [entry('k-ended', 'Sold', -0.3)] })
   }
   await close()
   expect((await stored('cash_registers'))[0]).toMatchObject({ difference: 0 })
