@@ -78,7 +78,7 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
           const shown = shownByCount(stored, form.cash_count, fields)
           const made = { no, at: records.time.toISOString(), by, by_name, right, ...shown, ...form }
           const before = Object.fromEntries(
-            ['closing_cash', 'closed_no', ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
+            [...OF_CLOSE, ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
           )
           const earlier = Array.isArray(stored.count_changes) ? stored.count_changes : []
           const changed = await records.update('cash_registers', stored, {
@@ -93,6 +93,9 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
       },
     })
 }
+
+/** What the next close writes anew. */
+const OF_CLOSE = ['closing_cash', 'closed_no', 'counted_at']
 
 type Change = (register: ShopRecord, form: Recall, now: string) => Record<string, unknown> | null
 

@@ -94,6 +94,8 @@ export interface CountChange {
   cash_count?: number
   /** What of the former count should have lain there, and whose that was. Later changes without it correct this one. */
   held?: number
+  /** What that had lacked. */
+  missing?: number
   counted_by?: number | null
   /** What the changed fields held until then. */
   before?: RegisterSession

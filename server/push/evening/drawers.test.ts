@@ -430,6 +430,21 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    "a deposit that is said to lie in a colleague's drawer, though that is taken up again with what was there",
+    'Rs. 85,000 by cashier',
+    async ({ owner, push, openAsOwner, closeAsOwner, stored, entry }) => {
+      await openAsOwner()
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
+      const held = { entity: 'held_bill', local_id: 'held' }
+      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
+      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+      await closeAsOwner()
+      const path = `/api/v1/cash-registry/${(await stored('cash_registers'))[1]?.id}/recall`
+      await owner.call('POST', path, { cash_count: 1000 })
+      await closeAsOwner()
+    },
+  ],
+  [
     "a colleague's deposit of another drawer that is put into the one of today",
     'Rs. 85,000 by cashier',
     async ({ pushAsOwner, openAsOwner, closeAsOwner, change, entry }) => {
@@ -661,9 +676,9 @@ test.each<[string, RegExp[], (shop: Shop) => Promise<unknown>]>([
     'a drawer that was short at its close is taken up again with just that',
     [],
     async ({ by, close, recount }) => {
-      await close('REG-1', { closing_cash: 80_000, total_sales_count: 1 })
-      await recount(by, '/recall', 80_000)
-      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 80_000, total_sales_count: 1 })
+      await close('REG-1', { closing_cash: 84_000, total_sales_count: 1 })
+      await recount(by, '/recall', 84_000)
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 84_000, total_sales_count: 1 })
     },
   ],
   [

@@ -10,6 +10,7 @@ import { findDeleted } from './findDeleted'
 import { findCountedLess, findLeftOpen } from './findDrawers'
 import { findManyEdits } from './findManyEdits'
 import { findOpened } from './findOpened'
+import { findShort } from './findShort'
 import { findStray } from './findStray'
 import { findTakenOut } from './findTakenOut'
 import { findUnbooked } from './findUnbooked'
@@ -36,6 +37,7 @@ const SEARCHES = [
   findStray,
   findUncounted,
   findUnbooked,
+  findShort,
   findTakenOut,
   findLeftOpen,
   findCountedLess,

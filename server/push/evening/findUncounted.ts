@@ -1,13 +1,10 @@
-import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
+import { readCents, sumOf } from '../../../common/money'
 import type { CashEntry, CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import type { PartPayment } from '../../../common/register/partPayments'
 import {
-  cashCentsOf,
   countedEntries,
   isCardEntry,
   movedMs,
-  PART_PAYMENT,
   readCashEntries,
   reasonOfEdit,
 } from '../../../common/register/registerCash'
@@ -26,20 +23,8 @@ import {
   madeMs,
   missingBetween,
 } from '../../records/effects/closeFigures'
-import { findPersonName } from '../../records/effects/firstSum'
-import { findPartPayments } from '../../records/effects/heldBills'
 import { type RecordRow, toRecord } from '../../records/read'
-import {
-  COLUMNS,
-  isCounting,
-  isWithin,
-  nameOf,
-  type Row,
-  type Span,
-  type Stray,
-  type Strays,
-  withCash,
-} from './strays'
+import { isCounting, isWithin, type Span, type Stray, type Strays } from './strays'
 
 /** So much of what a drawer should hold may be somebody's wrong change. */
 const SMALL = 0.1
@@ -47,18 +32,16 @@ const SMALL = 0.1
 /** Cash that the count of its drawer has not held, by drawer. */
 export async function findUncounted(queries: Queries, span: Span): Promise<Strays[]> {
   const found: Strays[] = []
-  for (const drawer of await findClosed(queries, span)) {
-    const strays = [
-      ...(await findUncountedIn(queries, drawer, span)),
-      ...(await findShort(queries, drawer, span)),
-    ]
+  for (const drawer of await findLatest(queries, span)) {
+    if (!isClosed(drawer) || Number(drawer.closed_no ?? 0) > span[2]) continue
+    const strays = await findUncountedIn(queries, drawer, span)
     if (strays.length > 0 && (await isCounting(queries, drawer))) found.push(...strays)
   }
   return found
 }
 
 /** Those that have changed since. Older ones may share the number of a newer one, which has the cash. */
-async function findClosed(queries: Queries, [businessId, afterNo, untilNo]: Span): Promise<ShopRecord[]> {
+export async function findLatest(queries: Queries, [businessId, afterNo]: Span): Promise<ShopRecord[]> {
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers drawer
       where business_id = $1 and change_no > $2
@@ -70,9 +53,7 @@ async function findClosed(queries: Queries, [businessId, afterNo, untilNo]: Span
       order by id`,
     [businessId, afterNo],
   )
-  return rows
-    .map(row => toRecord<'cash_registers'>(row))
-    .filter(drawer => isClosed(drawer) && Number(drawer.closed_no ?? 0) <= untilNo)
+  return rows.map(row => toRecord<'cash_registers'>(row))
 }
 
 /** Its records have its number, and are no older than its opening, whose clock may run ahead. */
@@ -204,75 +185,3 @@ function movedSince(drawer: ShopRecord, changeNo: number): Moved[] {
 
 const isMovedFor = ({ entry }: Moved, { id, sale_number }: ShopRecord) =>
   entry.bill_id === id || entry.reason === reasonOfEdit(sale_number)
-
-/** A little that is missing of all that a drawer has had may be wrong change. */
-function isMuch(cents: number, { expected_balance, ...drawer }: ShopRecord): boolean {
-  const { cash_out_total, total_expenses, cash_refund_amount } = drawer
-  const hadCents = sumOf([expected_balance, cash_out_total, total_expenses, cash_refund_amount], readCents)
-  return cents > Math.max(0, 0.02 * hadCents)
-}
-
-/**
- * What others have put under a drawer may never have been there, or whoever closed it may have kept it: where much was
- * missing the owner has to know of both.
- */
-async function findShort(
-  queries: Queries,
-  drawer: ShopRecord,
-  [, afterNo, untilNo]: Span,
-): Promise<Strays[]> {
-  const closedNo = Number(drawer.closed_no ?? 0)
-  // What the office has found since is told by itself.
-  const recount = readStoredList<CountChange>(drawer.count_changes).find(({ no }) => Number(no) > closedNo)
-  const atClose: ShopRecord = { ...drawer, ...Object(recount?.before) }
-  const missingCents = Math.min(
-    ...[drawer, atClose].map(one => (isUncounted(one) ? 0 : missingBetween(one, afterNo, untilNo))),
-  )
-  if (closedNo <= afterNo || !isMuch(missingCents, drawer)) return []
-  const rows = await queries.query<Row>(
-    `select ${COLUMNS} from records
-      where business_id = $1 and branch_id = $2 and kind in ('sales', 'customer_payments') and deleted_at is null
-        and lower(data->>'cash_register_id') = $3 and created_at >= $4 and created_no <= $5
-      order by id`,
-    [...keysOf(drawer), closedNo],
-  )
-  const { closed_by = drawer.created_by } = drawer
-  const senderOf = (one: Stray) => Number(one.sent_by ?? one.created_by)
-  const sent = [...rows.map(withCash), ...(await paidIn(queries, drawer))]
-    .filter(one => one.cents > 0 && senderOf(one) !== Number(closed_by))
-    .sort((one, other) => other.cents - one.cents)
-  if (sent.length === 0) return []
-  const words: string[] = []
-  for (const personId of new Set(sent.map(senderOf))) {
-    const own = sent.filter(one => senderOf(one) === personId)
-    const sum = formatRupeesCompact(toRupees(sumOf(own, one => one.cents)))
-    const name = (await findPersonName(queries, personId)) ?? 'somebody'
-    const largest = own.slice(0, 3).map(one => one.trouble ?? nameOf(one))
-    words.push(`${sum} by ${name} (${largest.join(', ')})`)
-  }
-  const trouble = `into which others have sent ${words.join(', ')}`
-  const short: Stray = { ...drawer, kind: 'cash_registers', cents: missingCents, sent_by: closed_by, trouble }
-  return [
-    { title: 'Missing at a close', drawer: String(drawer.register_number), done: 'closed', taken: [short] },
-  ]
-}
-
-/** The cash that its close has found was put in, by whoever told of it first: the till that closes it lists deposits of all. */
-async function paidIn(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
-  const entries = countedEntries(drawer, 'cash_ins').filter(
-    ({ late_no }) => !(Number(late_no) > Number(drawer.closed_no ?? 0)),
-  )
-  const keys = entries.flatMap(({ reason, local_id }) => (reason === PART_PAYMENT && local_id) || [])
-  const parts = await findPartPayments(queries, drawer, keys)
-  return entries.map(entry => {
-    // Anybody may list one with another sum, or in another drawer.
-    const isSame = ({ local_id, amount, register_number }: PartPayment) =>
-      local_id === entry.local_id &&
-      readCents(amount) === readCents(entry.amount) &&
-      plainText(register_number) === plainText(drawer.register_number)
-    const { sent_by } = parts.find(isSame) ?? entry
-    const trouble = `"${firstText(entry.reason, 'cash in')}"`
-    const sender = sent_by ?? drawer.sent_by
-    return { ...drawer, kind: 'cash_registers', cents: cashCentsOf([entry]), sent_by: sender, trouble }
-  })
-}

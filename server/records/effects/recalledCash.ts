@@ -63,7 +63,7 @@ export function shownByCount(
   register: ShopRecord,
   cash_count: number,
   { recall_cash_adjustment }: Fields,
-): Pick<CountChange, 'held' | 'counted_by' | 'adjustment'> {
+): Pick<CountChange, 'held' | 'missing' | 'counted_by' | 'adjustment'> {
   const { count_changes, recall_counted_cash, closed_no, close_postings } = register
   const last = readStoredList<CountChange>(count_changes).at(-1)
   const nowCents = readCents(cash_count)
@@ -80,6 +80,7 @@ export function shownByCount(
   const untoldCents = heldCents - Math.max(countedCents, nowCents) - Math.max(0, shownCents - countedCents)
   return {
     held: toRupees(Math.min(countedCents, heldCents, leftCents)),
+    missing: toRupees(Math.min(shownCents, heldCents) - countedCents),
     counted_by: corrected?.by ?? (Number(register.closed_by) || null),
     ...(isRecall && {
       adjustment: toRupees(readCents(recall_cash_adjustment) + Math.max(0, untoldCents)),
