@@ -75,6 +75,13 @@ async function shopWithDrawer() {
 }
 type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
 
+/** What a close finds stays in the drawer: no account gets it. */
+const keepInDrawer = ({ server, businessId }: Shop) =>
+  server.database.query(
+    `update pos_v3_payment_methods set data = data - 'ledger_account_id' where business_id = $1`,
+    [businessId],
+  )
+
 const ASHA: Sent = {
   ...{ entity: 'customer', action: 'create', local_id: 'asha', data: { customer_name: 'Asha' } },
 }
@@ -319,19 +326,21 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a drawer that was taken up again with less than its close had counted',
     'Rs. 85,000 · counted by',
-    async ({ server, sell, close, stored, businessId, branchId }) => {
+    async shop => {
+      const { server, sell, close, recount, businessId, branchId } = shop
+      await keepInDrawer(shop)
       await sell('A1')
       await close('REG-1', { closing_cash: 86_000 })
-      const [drawer] = await stored('cash_registers')
-      const staff = await hire(server, businessId, branchId, 'manager')
-      await staff.call('POST', `/api/v1/cash-registry/${drawer?.id}/recall`, { cash_count: 1000 })
+      await recount(await hire(server, businessId, branchId, 'manager'), '/recall', 1000)
       await close('REG-1', { closed_at: inHours(0.001) })
     },
   ],
   [
     'a drawer whose count is corrected to less when it was taken up again',
     'Rs. 85,000 · counted by',
-    async ({ by, sell, close, recount }) => {
+    async shop => {
+      const { by, sell, close, recount } = shop
+      await keepInDrawer(shop)
       await sell('A1')
       await close('REG-1', { closing_cash: 86_000 })
       await recount(by, '/recall', 86_000)
@@ -702,7 +711,9 @@ test.each<[string, RegExp[], (shop: Shop) => Promise<unknown>]>([
   [
     'takings that no close has booked are gone',
     [/^Rs. 85,000 · counted by cashier\S*, then by manager\S* · Drawer REG-1 with less than before$/],
-    async ({ server, businessId, branchId, close, recount }) => {
+    async shop => {
+      const { server, businessId, branchId, close, recount } = shop
+      await keepInDrawer(shop)
       await close('REG-1', { closing_cash: 86_000, total_sales_count: 1 })
       await recount(await hire(server, businessId, branchId, 'manager'), '/recall', 1000)
       await close('REG-1', { closed_at: inHours(0.001), total_sales_count: 1 })
