@@ -8,7 +8,7 @@ export const FIELD_FORMS = {
   'cash_registers.cash_outs':
     'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.count_changes':
-    'adjustment:n at:t before:s by:n by_name:t cash_count:n counted_by:n held:n missing:n no:n right:t',
+    'adjustment:n at:t before:s by:n by_name:t cash_count:n counted_by:n former_count:n held:n missing:n no:n right:t',
   'cash_registers.deleted_entries':
     'amount:nt bill_id:n cash_breakdown:s closed_no:n created_at:t created_by:n held_until:t late_no:n local_id:t made_at:t method:t notes:t reason:t sent_by:n',
   'cash_registers.ended_parts':

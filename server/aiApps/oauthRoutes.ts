@@ -107,10 +107,13 @@ export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Groun
   function limit(request: FastifyRequest): void {
     if (!mayBegin(request)) throw new Refusal(429, 'Too many connections were begun. Please wait a minute.')
   }
+  // All tills wait while a form is taken apart.
+  app.addHook('onRoute', route => {
+    route.bodyLimit = MAX_FORM_BYTES
+  })
   app.addContentTypeParser(
     'application/x-www-form-urlencoded',
-    // All tills wait while one is taken apart.
-    { parseAs: 'string', bodyLimit: MAX_FORM_BYTES },
+    { parseAs: 'string' },
     (_request, body, done) => done(null, clean(Object.fromEntries(new URLSearchParams(String(body))))),
   )
   app.addHook('onRequest', async (_request, reply) => {

@@ -6,6 +6,19 @@ import { networkOf } from './addressLimit'
 /** Browsers and proxies wait for each answer before they ask on. */
 const MOST_UNANSWERED = 10
 
+/** Node makes an error of each request that is still there, and those with a stack would cost far more than the requests. */
+function cut(socket: Socket): void {
+  if (socket.destroyed) return
+  const { stackTraceLimit } = Error
+  socket.prependOnceListener('close', () => {
+    Error.stackTraceLimit = 0
+  })
+  socket.once('close', () => {
+    Error.stackTraceLimit = stackTraceLimit
+  })
+  socket.destroy()
+}
+
 /** Cuts a connection that asks on and on without waiting. Fastify sees nothing of what it has sent beyond the limit. */
 export function cutImpatient(server: Server): void {
   const unanswered = new WeakMap<Socket, number>()
@@ -13,7 +26,7 @@ export function cutImpatient(server: Server): void {
   server.removeAllListeners('request').on('request', (request, response) => {
     const { socket } = request
     const count = (unanswered.get(socket) ?? 0) + 1
-    if (count > MOST_UNANSWERED) return socket.destroy()
+    if (count > MOST_UNANSWERED) return cut(socket)
     unanswered.set(socket, count)
     response.on('close', () => unanswered.set(socket, (unanswered.get(socket) ?? 1) - 1))
     answer?.call(server, request, response)

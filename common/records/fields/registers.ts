@@ -92,6 +92,8 @@ export interface CountChange {
   /** What recalls have shown until then was too much, or below 0 missing. */
   adjustment?: number | null
   cash_count?: number
+  /** What had been counted until then; null where nobody had. */
+  former_count?: number | null
   /** What of the former count should have lain there, and whose that was. Later changes without it correct this one. */
   held?: number
   /** What that had lacked. */

@@ -349,6 +349,46 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'whoever raises the count of a closed drawer, so that nobody misses what comes to it',
+    'Rs. 85,000 · counted by',
+    async ({ by, sell, close, recount }) => {
+      await close()
+      await sell('A1')
+      await recount(by, '', 86_000)
+      await recount(by, '/recall', 1000)
+      await close('REG-1', { closed_at: inHours(0.001) })
+    },
+  ],
+  [
+    'whoever raises the count with which a colleague has taken a drawer up again',
+    'then by cashier',
+    async ({ owner, by, close, recount }) => {
+      await close()
+      await recount(owner, '/recall', 1000)
+      await recount(by, '/recalled-cash', 86_000)
+      await close('REG-1', { closed_at: inHours(0.001) })
+    },
+  ],
+  [
+    'a drawer that is taken up again with less, though its close says that it has booked nothing',
+    'with less than before',
+    async ({ by, sell, close, recount }) => {
+      await sell('A1')
+      await close('REG-1', { closing_cash: 86_000, close_postings: { 'cash:1': 0 } })
+      await recount(by, '/recall', 1000)
+    },
+  ],
+  [
+    'takings that no account has got, also where the drawer is taken up again',
+    'Not in the accounts',
+    async ({ by, sell, close, recount }) => {
+      await sell('A1')
+      await close('REG-1', { closing_cash: 86_000, close_postings: undefined })
+      await recount(by, '/recall', 86_000)
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000, close_postings: undefined })
+    },
+  ],
+  [
     'a drawer whose count is corrected to less after its close',
     'Rs. 85,000 · counted by',
     async ({ by, sell, close, recount }) => {
@@ -702,8 +742,7 @@ test.each<[string, RegExp[], (shop: Shop) => Promise<unknown>]>([
     'takings that the close has booked are gone',
     [],
     async ({ by, close, recount }) => {
-      const close_postings = { 'cash:1': 85_000 }
-      await close('REG-1', { closing_cash: 86_000, total_sales_count: 1, close_postings })
+      await close('REG-1', { closing_cash: 86_000, total_sales_count: 1 })
       await recount(by, '/recall', 1000)
       await close('REG-1', { closed_at: inHours(0.001), total_sales_count: 1 })
     },

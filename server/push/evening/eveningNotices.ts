@@ -7,7 +7,7 @@ import { isOfOrder } from '../../records/effects/intoDrawers'
 import { findRecord } from '../../records/read'
 import type { Notice } from '../deliver'
 import { findDeleted } from './findDeleted'
-import { findCountedLess, findLeftOpen } from './findDrawers'
+import { findCountedAgain, findLeftOpen } from './findDrawers'
 import { findManyEdits } from './findManyEdits'
 import { findOpened } from './findOpened'
 import { findShort } from './findShort'
@@ -40,7 +40,7 @@ const SEARCHES = [
   findShort,
   findTakenOut,
   findLeftOpen,
-  findCountedLess,
+  findCountedAgain,
   findUnsold,
   findUnseen,
   findUnderpaid,

@@ -1,8 +1,10 @@
 import { readCents, sumOf } from '../../../common/money'
+import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
 import { floatCents } from '../../../common/register/planClose'
 import { plainText } from '../../../common/text/cleanText'
+import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { readBooked } from '../../records/effects/bookedByClose'
@@ -70,17 +72,29 @@ async function missingCents(queries: Queries, drawer: ShopRecord): Promise<numbe
   })
 }
 
+/** What the first close of a drawer that was taken up again has not brought into its account. */
+async function missingBeforeRecall(queries: Queries, drawer: ShopRecord, span: Span): Promise<Stray[]> {
+  const recall = readStoredList<CountChange>(drawer.count_changes).find(({ right }) => right === 'recall')
+  const closed: ShopRecord = { ...drawer, ...Object(recall?.before) }
+  if (!isClosed(closed) || closed.recalled_at || !isWithin(span, closed.closed_no)) return []
+  const booked = (await readBooked(queries, drawer)).filter(
+    row => partOfRow(row) === 'cash' && row.register_closed_at === closed.closed_at,
+  )
+  const cents = (await countedCents(queries, closed)) - sumOf(booked, bookedCents)
+  return cents > 0 ? [{ ...drawer, kind: 'cash_registers', cents, deleted_by: recall?.counted_by }] : []
+}
+
 /** Closes say what they have booked. Where the ledger has not got it a day later, an account holds less than it should. */
 export async function findUnbooked(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers
-      where business_id = $1 and change_no > $2 and deleted_at is null and (data->>'closed_no')::numeric <= $3
-      order by id`,
-    span,
+      where business_id = $1 and change_no > $2 and deleted_at is null and data ? 'closed_no' order by id`,
+    span.slice(0, 2),
   )
   const taken: Stray[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
+    if (drawer.recalled_at) taken.push(...(await missingBeforeRecall(queries, drawer, span)))
     if (!isClosed(drawer) || !isWithin(span, drawer.closed_no)) continue
     const cents = await missingCents(queries, drawer)
     if (cents > 0) taken.push({ ...drawer, kind: 'cash_registers', cents, deleted_by: drawer.closed_by })

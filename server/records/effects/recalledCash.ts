@@ -1,10 +1,11 @@
-import { readCents, toRupees } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { floatCents } from '../../../common/register/planClose'
 import { openingOf } from '../../../common/register/registerCash'
 import { storedCashOf } from '../../../common/register/registerReport'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
+import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { RecordWriter } from '../write'
@@ -63,22 +64,31 @@ export function shownByCount(
   register: ShopRecord,
   cash_count: number,
   { recall_cash_adjustment }: Fields,
-): Pick<CountChange, 'held' | 'missing' | 'counted_by' | 'adjustment'> {
+): Pick<CountChange, 'former_count' | 'held' | 'missing' | 'counted_by' | 'adjustment'> {
   const { count_changes, recall_counted_cash, closed_no, close_postings } = register
   const last = readStoredList<CountChange>(count_changes).at(-1)
   const nowCents = readCents(cash_count)
   if (!isClosed(register))
-    return { adjustment: toRupees(readCents(last?.adjustment) + nowCents - readCents(recall_counted_cash)) }
+    return {
+      former_count: readNumber(recall_counted_cash),
+      adjustment: toRupees(readCents(last?.adjustment) + nowCents - readCents(recall_counted_cash)),
+    }
+  const former_count = isUncounted(register) ? null : storedCashOf(register).counted
   const isRecall = recall_cash_adjustment !== undefined
   const corrected = Number(last?.no) > Number(closed_no) ? last : undefined
-  if (corrected && !isRecall) return {}
+  if (corrected && !isRecall) return { former_count }
   const [shownCents, heldCents] = [heldCentsAt(register, 0), heldCentsAt(register, Number.POSITIVE_INFINITY)]
   const countedCents = isUncounted(register) ? shownCents : readCents(storedCashOf(register).counted)
   // What the close has booked lies on its account, and only the float is left.
-  const isBooked = isRecall && Object.keys(Object(close_postings)).some(key => key.startsWith('cash:'))
-  const leftCents = isBooked ? readCents(openingOf(register)) : countedCents
+  const bookedCents = sumOf(Object.entries(Object(close_postings)), ([key, rupees]) =>
+    isRecall && key.startsWith('cash:') ? Math.max(0, readCents(rupees)) : 0,
+  )
+  const leftCents = bookedCents
+    ? Math.max(readCents(openingOf(register)), countedCents - bookedCents)
+    : countedCents
   const untoldCents = heldCents - Math.max(countedCents, nowCents) - Math.max(0, shownCents - countedCents)
   return {
+    former_count,
     held: toRupees(Math.min(countedCents, heldCents, leftCents)),
     missing: toRupees(Math.min(shownCents, heldCents) - countedCents),
     counted_by: corrected?.by ?? (Number(register.closed_by) || null),
