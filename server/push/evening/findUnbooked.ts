@@ -21,10 +21,11 @@ type Part = (typeof PARTS)[number]
 
 const partOf = (key: string) => PARTS.find(part => key.startsWith(`${part}:`) && !key.endsWith(':commission'))
 
-/** Older tills write no key. */
+/** Older tills write no key. What an account gets or gives beside a payment is none itself. */
 function partOfRow({ posting_key, payment_method, ...row }: Fields): Part | undefined {
-  if (posting_key) return partOf(String(posting_key))
-  if (expenseOf(row)) return row.type === 'Income' ? undefined : 'exp'
+  const part = posting_key ? partOf(String(posting_key)) : expenseOf(row) ? 'exp' : undefined
+  if (part === 'exp') return ['Salary', 'Payment'].includes(String(row.type)) ? part : undefined
+  if (posting_key) return part
   return plainText(payment_method) === 'cash' ? 'cash' : 'income'
 }
 
