@@ -54,9 +54,13 @@ const ORDER_NEWS = {
   new: 'New online order',
   changed: 'Online order changed',
   cancelled: 'Online order cancelled',
+  completed: 'Online order completed',
 } as const
 
-/** Somebody has to confirm it, and a cancelled one takes its bill along, so whoever gets notifications hears of it. */
+/**
+ * Somebody has to confirm it, and a cancelled one takes its bill along. Whoever completes one may have been paid, which no
+ * drawer shows. So all who get notifications hear of it.
+ */
 export function announceOrder(
   ground: Ground,
   { business_id, currency }: Pick<Shop, 'business_id' | 'currency'>,
@@ -82,9 +86,11 @@ const UNREADABLE: Notice = {
   url: '?page=reports',
 }
 
+const PAY: readonly Kind[] = ['employees', 'employee_earnings_items']
+
 /** What an owner need not hear of himself: whom he pays how much, and which cheques have cleared. */
 const isSettled = ({ kind, record, before }: Happening) =>
-  before && (kind === 'employees' || (record.cheq_status ?? null) !== (before.cheq_status ?? null))
+  before && (PAY.includes(kind) || (record.cheq_status ?? null) !== (before.cheq_status ?? null))
 
 async function tellOwners(
   ground: Ground,

@@ -1,4 +1,4 @@
-import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
+import { formatQuantity, formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import { isCancelled } from '../../common/payroll/loans'
 import { getEmployeePayRates } from '../../common/payroll/payRates'
@@ -35,6 +35,15 @@ const paidBy = (usual: string) => (one: Fields) => {
 const payOf = ({ category }: Fields) =>
   ['salary', 'supplier payment'].includes(plainText(category)) ? `as ${plainText(category)}` : ''
 const ofLedger = [paidBy(''), ({ type }: Fields) => plainText(type), statusOf]
+
+/** His hours are counted by it. */
+function workDayOf(employee: Fields): string {
+  const { regularHours, breakEnabled, breakHours, otEnabled, calculateOtAfter } =
+    getEmployeePayRates(employee)
+  const pause = breakEnabled && breakHours > 0 && `less ${formatQuantity(breakHours)} h break`
+  const overtime = otEnabled && `and overtime after ${formatQuantity(calculateOtAfter)} h`
+  return [`${formatQuantity(regularHours)} h a day`, pause, overtime].filter(Boolean).join(' ')
+}
 
 /** All that says how much money it is, how it was paid and whether it counts. Whose it is, its references say. */
 export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
@@ -74,7 +83,15 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
       employee => `${formatRupeesCompact(getEmployeePayRates(employee).rate)} an hour`,
       employee => `${formatRupeesCompact(getEmployeePayRates(employee).otRate)} for overtime`,
       employee => `${formatRupeesCompact(sumToCents(allowancesOf(employee), one => one.amount))} allowances`,
+      workDayOf,
+      employee => (getEmployeePayRates(employee).epfEtfEnabled ? 'with EPF / ETF' : 'without EPF / ETF'),
     ],
+  },
+  employee_earnings_items: {
+    told: ['new_employees', 'Piece rate', 'employees'],
+    name: 'product_name',
+    sum: 'rate',
+    facts: [],
   },
   accounts: {
     told: ['expenses', 'Opening balance', 'accounts'],

@@ -62,7 +62,7 @@ test('a sale is told once, to those who run the business and want to hear of it'
   expect(others.flatMap(({ messages }) => messages)).toEqual([])
 })
 
-test('an online order is told once, and who takes back its bill, whatever was chosen for sales', async () => {
+test('an online order is told once, and who completes it or takes back its bill, whatever was chosen for sales', async () => {
   const service = createPushService()
   const { owner, ask, show, manage, server, businessId, branchId } = await openOnlineShop(
     {},
@@ -92,6 +92,15 @@ test('an online order is told once, and who takes back its bill, whatever was ch
     await manage('PATCH', `orders/${first.id}/status`, { status }, cashier)
   const total = `950 · by ${cashier.person.username}`
   await expect.poll(() => phone.messages, PATIENCE).toMatchObject([told(1, total, 'Online order cancelled')])
+
+  phone.messages.length = 0
+  await ask('/orders', orderOf(order.items[0]?.product_id ?? 0, 1))
+  const [third] = (await manage('GET', 'orders')).body
+  for (const status of ['confirmed', 'completed', 'completed'])
+    await manage('PATCH', `orders/${third.id}/status`, { status }, cashier)
+  await expect
+    .poll(() => phone.messages, PATIENCE)
+    .toMatchObject([told(3, '500'), told(3, `500 · by ${cashier.person.username}`, 'Online order completed')])
 })
 
 test('what happens in a shop is told in its category, and an edit that comes again is not', async () => {
@@ -1463,6 +1472,8 @@ test('whatever makes other money of a record is told with who did it, however la
     ['salary_payment', { amount: 40, ...his }, { amount: '40' }, { amount: 4 }, 'Salary payment changed: Kamala · now Rs. 4 · was Rs. 40'],
     ['supplier_bill', { bill_number: 'B1', bill_amount: 10, supplier_id: soap }, { bill_date: '2026-01-03' }, { supplier_id: tea }, 'Supplier bill changed: B1 · now Rs. 10 of Ceylon Tea · was Rs. 10 of Lanka Soap'],
     ['employee', { full_name: 'Piyal', rate: 500 }, { rate: '500', position: 'Cook' }, { rate: 700 }, 'Pay changed: Piyal · now Rs. 700 an hour · was Rs. 500 an hour'],
+    ['employee', { full_name: 'Sunil', rate: 500, break_enabled: true, break_hours: 1 }, { ot_enabled: true }, { break_enabled: false, epf_etf_enabled: true }, 'Pay changed: Sunil · now 8 h a day and overtime after 8 h with EPF / ETF · was 8 h a day less 1 h break and overtime after 9 h without EPF / ETF'],
+    ['employee_earnings_item', { product_name: 'Shirt', rate: 10 }, { rate: '10' }, { rate: 20 }, 'Piece rate changed: Shirt · now Rs. 20 · was Rs. 10'],
     ['timecard', { ...stay(2), ...his }, { notes: 'x', balance: 1 }, { regular_pay: 900, advance: 0 }, 'Attendance changed: Kamala · now Rs. 900 for 8 h · was Rs. 300 for 8 h · 2026-01-02'],
     ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Opening balance changed: Drawer · now Rs. 400 · was Rs. 800'],
     ['account', { account_name: 'Till', opening_balance: 7, account_type: 'Asset' }, { account_type: 'asset' }, { account_type: 'Expense' }, 'Opening balance changed: Till · now Rs. 7 expense · was Rs. 7 asset'],

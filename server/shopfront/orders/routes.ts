@@ -73,7 +73,7 @@ export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Pro
     const { id } = namedOrder.parse(request.params)
     const { status, from } = moveForm.parse(request.body)
     await requireOrder(database, businessId, id)
-    const { move, voided } = await writeRecords(database, businessId, async records => {
+    const { move, news } = await writeRecords(database, businessId, async records => {
       // The shopper may be correcting it at this moment.
       await records.query('select from shop_orders where business_id = $1 and id = $2 for update', [
         businessId,
@@ -103,14 +103,14 @@ export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Pro
         )
         records.postpone(bookOncePaid, ids)
       }
-      const voided = status === 'cancelled' && bills.length > 0 && order
-      return { move: moveOf({ status, bills }), voided }
+      const isNews = status === 'completed' || (status === 'cancelled' && bills.length > 0)
+      return { move: moveOf({ status, bills }), news: isNews ? { ...order, status } : undefined }
     })
-    if (voided) {
-      const { order_number, agreed } = voided
+    if (news) {
+      const { order_number, agreed } = news
       const { currency, total } = agreed
       const by = person.full_name || person.username
-      announceOrder(ground, { business_id: businessId, currency }, { order_number, total }, 'cancelled', by)
+      announceOrder(ground, { business_id: businessId, currency }, { order_number, total }, news.status, by)
     }
     return move
   })
