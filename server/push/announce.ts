@@ -50,6 +50,25 @@ export function announce(
     tellOwners(ground, businessId, senderId, news).catch(error => console.error('notifications', error))
 }
 
+/** What somebody does in the office to money or people that no record of a till tells. Owners know their own. */
+export function announceDeed(
+  ground: Ground,
+  businessId: number,
+  personId: number,
+  title: string,
+  parts: string[],
+  page: string,
+): void {
+  const { database } = ground
+  const tell = async () => {
+    if ((await findMemberById(database, personId, businessId))?.role === 'owner') return
+    const by = `by ${firstText(await findPersonName(database, personId), 'somebody')}`
+    const notice = { title, body: [...parts, by].join(' · '), url: `?page=${page}` }
+    await tellRecipients(ground, await listRecipients(database, businessId), [notice])
+  }
+  tell().catch(error => console.error('notifications', error))
+}
+
 const ORDER_NEWS = {
   new: 'New online order',
   changed: 'Online order changed',

@@ -9,6 +9,7 @@ import { parseExtraLedgerAccounts } from '../../common/register/methodAccounts'
 import { extractRegisterNumber } from '../../common/register/registers'
 import { normalizePaymentMethod } from '../../common/sale/classification'
 import { firstText, plainText } from '../../common/text/cleanText'
+import { readStoredJson } from '../../common/text/storedJson'
 import type { Fields } from '../records/effects/effects'
 
 /** What a record refers to, by the fields that do. */
@@ -34,7 +35,8 @@ const paidBy = (usual: string) => (one: Fields) => {
 /** Of these categories, expenses come off somebody's pay, or off what a supplier gets. */
 const payOf = ({ category }: Fields) =>
   ['salary', 'supplier payment'].includes(plainText(category)) ? `as ${plainText(category)}` : ''
-const ofLedger = [paidBy(''), ({ type }: Fields) => plainText(type), statusOf]
+const toAccount = ({ cheque_account_number: number }: Fields) => (number ? `to account ${number}` : '')
+const ofLedger = [paidBy(''), ({ type }: Fields) => plainText(type), statusOf, toAccount]
 
 /** His hours are counted by it. */
 function workDayOf(employee: Fields): string {
@@ -84,6 +86,7 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
       employee => `${formatRupeesCompact(getEmployeePayRates(employee).otRate)} for overtime`,
       employee => `${formatRupeesCompact(sumToCents(allowancesOf(employee), one => one.amount))} allowances`,
       workDayOf,
+      ({ leave_per_month }) => `${Number(leave_per_month) || 0} days of leave a month`,
       employee => (getEmployeePayRates(employee).epfEtfEnabled ? 'with EPF / ETF' : 'without EPF / ETF'),
     ],
   },
@@ -99,6 +102,16 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
     sum: 'opening_balance',
     // Only some hold money.
     facts: [({ account_type }) => plainText(account_type)],
+  },
+  // A transfer to a supplier goes there.
+  bank_account_profiles: {
+    told: ['new_suppliers', 'Bank account', 'suppliers'],
+    facts: [
+      ({ account_details }) => {
+        const { account_number, account_holder_name } = Object(readStoredJson(account_details))
+        return `account ${firstText(account_number)} of ${firstText(account_holder_name)}`
+      },
+    ],
   },
   // By it closes know where their takings go.
   pos_v3_payment_methods: {

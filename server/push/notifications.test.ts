@@ -1473,6 +1473,7 @@ test('whatever makes other money of a record is told with who did it, however la
     ['supplier_bill', { bill_number: 'B1', bill_amount: 10, supplier_id: soap }, { bill_date: '2026-01-03' }, { supplier_id: tea }, 'Supplier bill changed: B1 · now Rs. 10 of Ceylon Tea · was Rs. 10 of Lanka Soap'],
     ['employee', { full_name: 'Piyal', rate: 500 }, { rate: '500', position: 'Cook' }, { rate: 700 }, 'Pay changed: Piyal · now Rs. 700 an hour · was Rs. 500 an hour'],
     ['employee', { full_name: 'Sunil', rate: 500, break_enabled: true, break_hours: 1 }, { ot_enabled: true }, { break_enabled: false, epf_etf_enabled: true }, 'Pay changed: Sunil · now 8 h a day and overtime after 8 h with EPF / ETF · was 8 h a day less 1 h break and overtime after 9 h without EPF / ETF'],
+    ['bank_account_profile', { account_details: { account_holder_name: 'Lanka', account_number: '111' } }, { user_id: null }, { account_details: { account_holder_name: 'Lanka', account_number: '999' } }, 'Bank account changed: now account 999 of Lanka · was account 111 of Lanka'],
     ['employee_earnings_item', { product_name: 'Shirt', rate: 10 }, { rate: '10' }, { rate: 20 }, 'Piece rate changed: Shirt · now Rs. 20 · was Rs. 10'],
     ['timecard', { ...stay(2), ...his }, { notes: 'x', balance: 1 }, { regular_pay: 900, advance: 0 }, 'Attendance changed: Kamala · now Rs. 900 for 8 h · was Rs. 300 for 8 h · 2026-01-02'],
     ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Opening balance changed: Drawer · now Rs. 400 · was Rs. 800'],
@@ -1548,6 +1549,44 @@ test('money that leaves an account by hand is told, and what a change of one rec
       `Rs. 50 · Expense · from Cash · ${sender}`,
       `Rs. 60 · Expense · from Cash · dated 2024-01-02 · ${sender}`,
     ])
+})
+
+test('owners hear who fills a gift voucher, and who makes, opens or closes the account of a colleague', async () => {
+  const { server, businessId, branchId, owner, push, phone } = await shopWithPhone()
+  const [by, mate] = [
+    await hire(server, businessId, branchId, 'admin'),
+    await hire(server, businessId, branchId, 'cashier'),
+  ]
+  const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: 100 })
+  const { code, id } = made.body.vouchers[0]
+  await push([sale(0, 1, { items: [], total_amount: 100, gift_voucher_sales: [{ code, amount: 100 }] })])
+  phone.messages.length = 0
+  const filled = { amount: 900, note: 'Sorry', request_id: crypto.randomUUID() }
+  for (const _ of [1, 2]) await by.call('POST', `/api/v1/gift-vouchers/${id}/adjust`, filled)
+  const username = unique('ghost')
+  const account: Sent = {
+    entity: 'user',
+    action: 'create',
+    local_id: 'g',
+    data: { username, password: 'secret-1', email: `${username}@shop.test` },
+  }
+  const opened: Sent = {
+    entity: 'user',
+    action: 'update',
+    entity_id: mate.person.id,
+    data: { password: 'secret-2' },
+  }
+  expect(await push([account, opened], { by })).toMatchObject({ errors: [] })
+  const name = by.person.username
+  await expect
+    .poll(() => phone.messages.map(({ body }) => body).sort(), PATIENCE)
+    .toEqual(
+      [
+        expect.stringMatching(new RegExp(`^Card \\d+ · now Rs. 1,000.00 · was Rs. 100.00 · by ${name}$`)),
+        `${mate.person.username} · new password · by ${name}`,
+        `${username} · new · by ${name}`,
+      ].sort(),
+    )
 })
 
 test('what was paid by a gift voucher that nobody has sold a day later is told once', async () => {

@@ -6,6 +6,7 @@ import { formatVoucherMoney, type GiftVoucher, MOST_VOUCHERS_IN_BATCH } from '..
 import { requireSession } from '../accounts/gate'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { announceDeed } from '../push/announce'
 import { type RecordWriter, writeRecords } from '../records/write'
 import { requireVoucherRight, VOUCHERS } from './access'
 import {
@@ -53,7 +54,8 @@ const markBody = z.object({
 })
 const idParams = z.object({ id: z.coerce.number().int() })
 
-export async function voucherWriteRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function voucherWriteRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
   async function requireToCome(businessId: number, day: string | null): Promise<void> {
     if (day && day < (await readToday(database, businessId)))
       throw new Refusal(400, 'Expiry date cannot be in the past')
@@ -110,8 +112,10 @@ export async function voucherWriteRoutes(app: FastifyInstance, { database }: Gro
     changeVoucher(request, async voucher => ({ ...voucher, status: 'cancelled' })),
   )
 
-  app.post(`${VOUCHERS}/:id/adjust`, request =>
-    changeVoucher(request, async (before, records) => {
+  app.post(`${VOUCHERS}/:id/adjust`, async request => {
+    let adjusted: string[] = []
+    const answer = await changeVoucher(request, async (before, records) => {
+      adjusted = []
       const { amount, note, request_id } = adjustBody.parse(request.body)
       const made = await records.query(
         'select from gift_voucher_movements where business_id = $1 and voucher_id = $2 and request_id = $3',
@@ -125,9 +129,19 @@ export async function voucherWriteRoutes(app: FastifyInstance, { database }: Gro
       await addMovements(records, [
         { voucher, type: 'adjust', amount: toRupees(cents), note, request_id, ...by },
       ])
+      adjusted = [
+        `Card ${before.serial_no}`,
+        `now ${formatVoucherMoney(voucher.balance)}`,
+        `was ${formatVoucherMoney(before.balance)}`,
+      ]
       return voucher
-    }),
-  )
+    })
+    const { business_id } = answer.voucher
+    const { id } = requireSession(request).person
+    if (adjusted.length > 0)
+      announceDeed(ground, business_id, id, 'Gift voucher adjusted', adjusted, 'giftVouchers')
+    return answer
+  })
 
   app.post(`${VOUCHERS}/mark-printed`, async request => {
     const { printed, voucher_ids, batch_id } = markBody.parse(request.body)

@@ -13,6 +13,7 @@ import {
 } from '../../accounts/staff'
 import type { Config } from '../../config'
 import { Refusal, refusalOf } from '../../http/refusal'
+import { findPersonName } from '../../records/effects/firstSum'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import { writeRecords } from '../../records/write'
@@ -66,6 +67,22 @@ export async function changePeople(
       await writeRecords(database, businessId, records => sendAgain(records, change))
     throw error
   }
+}
+
+/** What an owner has to know of: by it somebody can sign in, perhaps as a colleague, or no longer. */
+export async function deedOf(
+  { database, businessId, personId }: Employer,
+  { kind, action, serverId, sent }: Change,
+): Promise<string[] | undefined> {
+  const data: Record<string, unknown> = Object(sent.data)
+  if (kind === 'users' && action === 'create') return [String(data.username), 'new']
+  const isClosed = action === 'delete' || data.deleted_at || data.is_active === false || data.is_active === 0
+  const deed =
+    kind === 'users' ? data.password && 'new password' : kind === 'business_users' && isClosed && 'closed'
+  if (!deed || serverId === null) return undefined
+  const place = kind === 'business_users' && (await findRecord(database, kind, businessId, serverId))
+  const id = place ? Number(place.user_id) : serverId
+  return id === personId ? undefined : [(await findPersonName(database, id)) ?? 'somebody', String(deed)]
 }
 
 async function applyToPeople(

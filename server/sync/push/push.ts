@@ -5,7 +5,7 @@ import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
-import { announce } from '../../push/announce'
+import { announce, announceDeed } from '../../push/announce'
 import { movesMoney } from '../../push/moneyRecords'
 import { EFFECTS } from '../../records/effects'
 import { expenseOf } from '../../records/effects/paidAtClose'
@@ -14,7 +14,7 @@ import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { createRecords, readsOfCreates } from './create'
 import { type Outcome, refused } from './outcome'
-import { changePeople, isPersonal } from './people'
+import { changePeople, deedOf, isPersonal } from './people'
 import { hashPins } from './pins'
 import { updateRecord } from './update'
 import { findWipedBranchIds, PUBLISHES, requireSender, requireWriter, sendAgain, type Work } from './work'
@@ -102,21 +102,12 @@ async function applyPortion(
     const member = await memberFor(database, session, portion, deviceId)
     if (isPersonal(first.kind)) {
       requireWriter({ member }, first)
-      return [
-        await changePeople(
-          config,
-          {
-            database,
-            businessId,
-            personId,
-            sessionId: session.id,
-            isPlatformOwner: session.isPlatformOwner,
-            member,
-          },
-          first,
-          deviceId,
-        ),
-      ]
+      const { id: sessionId, isPlatformOwner } = session
+      const employer = { database, businessId, personId, sessionId, isPlatformOwner, member }
+      const outcome = await changePeople(config, employer, first, deviceId)
+      const deed = await deedOf(employer, first)
+      if (deed) announceDeed(ground, businessId, personId, 'Staff account', deed, 'staff')
+      return [outcome]
     }
     const groups = groupsOf(await hashPins(portion, member))
     return await again(async () => {
