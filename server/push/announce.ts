@@ -56,11 +56,13 @@ export function announceDeed(
   businessId: number,
   personId: number,
   title: string,
-  parts: string[],
+  deed: string[] | Promise<string[] | undefined>,
   page: string,
 ): void {
   const { database } = ground
   const tell = async () => {
+    const parts = await deed
+    if (!parts) return
     if ((await findMemberById(database, personId, businessId))?.role === 'owner') return
     const by = `by ${firstText(await findPersonName(database, personId), 'somebody')}`
     const notice = { title, body: [...parts, by].join(' · '), url: `?page=${page}` }

@@ -105,8 +105,7 @@ async function applyPortion(
       const { id: sessionId, isPlatformOwner } = session
       const employer = { database, businessId, personId, sessionId, isPlatformOwner, member }
       const outcome = await changePeople(config, employer, first, deviceId)
-      const deed = await deedOf(employer, first)
-      if (deed) announceDeed(ground, businessId, personId, 'Staff account', deed, 'staff')
+      announceDeed(ground, businessId, personId, 'Staff account', deedOf(employer, first), 'staff')
       return [outcome]
     }
     const groups = groupsOf(await hashPins(portion, member))
