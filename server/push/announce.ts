@@ -11,7 +11,7 @@ import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import { findMemberById } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
-import { isBookedByClose } from '../records/effects/bookedByClose'
+import { knowsCloses } from '../records/effects/bookedByClose'
 import { findDebtor } from '../records/effects/debtors'
 import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
@@ -141,6 +141,7 @@ async function tellOwners(
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
   const failed = new Set<Notice>()
+  const isBookedByClose = knowsCloses(database)
   const unreadable = (error: unknown) => {
     console.error('notifications', error)
     failed.add(UNREADABLE)
@@ -157,7 +158,7 @@ async function tellOwners(
   for (const happening of news)
     try {
       const { record, before } = happening
-      if (!before && happening.kind === 'transactions' && (await isBookedByClose(database, record))) continue
+      if (!before && happening.kind === 'transactions' && (await isBookedByClose(record))) continue
       const branch = branches.find(({ id }) => id === record.branch_id)
       const names = await readNames(database, happening.kind, record)
       const formerNames = before ? await readNames(database, happening.kind, before) : {}

@@ -20,16 +20,12 @@ export async function readBooked(queries: Queries, drawer: ShopRecord): Promise<
   return rows.map(row => toRecord<'transactions'>(row))
 }
 
-/**
- * Whether an entry of the ledger is one that the close of a drawer makes by itself. It says so, but that is only the word of
- * its device: the ledger must have of it just what the server would have booked.
- */
-export async function isBookedByClose(queries: Queries, entry: ShopRecord): Promise<boolean> {
-  const { closed_stretch, posting_key, register_closed_at } = entry
-  if (!closed_stretch || !posting_key) return false
+/** What the ledger has of a close, and what the server would have booked. */
+async function compareWithPlan(queries: Queries, entry: ShopRecord) {
+  const { register_closed_at } = entry
   const register_number = extractRegisterNumber(entry)
   const [register] = await findAlike(queries, 'cash_registers', entry, { register_number })
-  if (!register || !isClosed(register) || register.closed_at !== register_closed_at) return false
+  if (!register || !isClosed(register) || register.closed_at !== register_closed_at) return undefined
   const booked = (await readBooked(queries, register)).filter(
     row => !row.deleted_at && row.register_closed_at === register_closed_at,
   )
@@ -45,8 +41,25 @@ export async function isBookedByClose(queries: Queries, entry: ShopRecord): Prom
     ...{ posting_key: posting.key, type: posting.type, amount: toRupees(posting.cents) },
     ...{ from_account_id: posting.fromAccountId, to_account_id: posting.toAccountId },
   }))
-  const [is, should] = [booked, planned].map(rows => sumsOf(rows, String(posting_key)))
-  return isDeepStrictEqual(is, should)
+  return [booked, planned]
+}
+
+/**
+ * Tells of entries of the ledger whether the close of a drawer has made them by itself. They say so, but that is only the
+ * word of their device: the ledger must have of each just what the server would have booked. One close makes many, and all
+ * bills of its drawer are read for it.
+ */
+export function knowsCloses(queries: Queries): (entry: ShopRecord) => Promise<boolean> {
+  const closes = new Map<string, ReturnType<typeof compareWithPlan>>()
+  return async entry => {
+    const { closed_stretch, posting_key, branch_id, register_closed_at } = entry
+    if (!closed_stretch || !posting_key) return false
+    const name = [branch_id, extractRegisterNumber(entry), register_closed_at].join()
+    const compared = closes.get(name) ?? compareWithPlan(queries, entry)
+    closes.set(name, compared)
+    const [is, should] = (await compared)?.map(rows => sumsOf(rows, String(posting_key))) ?? []
+    return is !== undefined && isDeepStrictEqual(is, should)
+  }
 }
 
 /** By the closes of a recalled drawer before the one that has made these entries. */
