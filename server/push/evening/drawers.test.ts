@@ -31,6 +31,11 @@ async function shopWithDrawer() {
     const paid = { total_amount: 85_000, payment_method: 'cash', cash_register_id: 'REG-1' }
     return push(sale(0, 1, { sale_number, ...paid, created_at: inHours(-0.5), items, ...data }))
   }
+  /** Counted with all that it should hold. */
+  const closeWithTakings = async (data = {}) => {
+    await sell('A1')
+    await close('REG-1', { closing_cash: 86_000, ...data })
+  }
   /** Tills say when. */
   const edit = async (sale_number: string, total_amount: number, hours?: number) => {
     const bill = (await shop.stored('sales')).find(one => one.sale_number === sale_number)
@@ -70,7 +75,7 @@ async function shopWithDrawer() {
   }
   return {
     ...{ ...shop, by, push, pushAsOwner, openAsOwner, closeAsOwner, recount },
-    ...{ open, change, close, sell, edit, entry, day, lastNo, evening },
+    ...{ open, change, close, closeWithTakings, sell, edit, entry, day, lastNo, evening },
   }
 }
 type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
@@ -172,9 +177,8 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'what was sold on a bill of a closed drawer after it was edited to nothing',
     'Rs. 85,000 for "Edited bill #A1 at two tills"',
-    async ({ push, close, sell, stored }) => {
-      await sell('A1')
-      await close('REG-1', { closing_cash: 86_000, total_sales_count: 1 })
+    async ({ push, stored, closeWithTakings }) => {
+      await closeWithTakings({ total_sales_count: 1 })
       const entity_id = (await stored('sales'))[0]?.id
       for (const total_amount of [0, 170_000]) {
         const data = { total_amount, original_bill_data: { edited_at: inHours(-0.3 + total_amount / 1e6) } }
@@ -327,10 +331,9 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     'a drawer that was taken up again with less than its close had counted',
     'Rs. 85,000 · counted by',
     async shop => {
-      const { server, sell, close, recount, businessId, branchId } = shop
+      const { server, close, recount, businessId, branchId, closeWithTakings } = shop
       await keepInDrawer(shop)
-      await sell('A1')
-      await close('REG-1', { closing_cash: 86_000 })
+      await closeWithTakings()
       await recount(await hire(server, businessId, branchId, 'manager'), '/recall', 1000)
       await close('REG-1', { closed_at: inHours(0.001) })
     },
@@ -339,10 +342,9 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     'a drawer whose count is corrected to less when it was taken up again',
     'Rs. 85,000 · counted by',
     async shop => {
-      const { by, sell, close, recount } = shop
+      const { by, close, recount, closeWithTakings } = shop
       await keepInDrawer(shop)
-      await sell('A1')
-      await close('REG-1', { closing_cash: 86_000 })
+      await closeWithTakings()
       await recount(by, '/recall', 86_000)
       await recount(by, '/recalled-cash', 1000)
       await close('REG-1', { closed_at: inHours(0.001) })
@@ -372,18 +374,16 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a drawer that is taken up again with less, though its close says that it has booked nothing',
     'with less than before',
-    async ({ by, sell, close, recount }) => {
-      await sell('A1')
-      await close('REG-1', { closing_cash: 86_000, close_postings: { 'cash:1': 0 } })
+    async ({ by, recount, closeWithTakings }) => {
+      await closeWithTakings({ close_postings: { 'cash:1': 0 } })
       await recount(by, '/recall', 1000)
     },
   ],
   [
     'takings that no account has got, also where the drawer is taken up again',
     'Not in the accounts',
-    async ({ by, sell, close, recount }) => {
-      await sell('A1')
-      await close('REG-1', { closing_cash: 86_000, close_postings: undefined })
+    async ({ by, close, recount, closeWithTakings }) => {
+      await closeWithTakings({ close_postings: undefined })
       await recount(by, '/recall', 86_000)
       await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000, close_postings: undefined })
     },
@@ -391,9 +391,8 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a drawer whose count is corrected to less after its close',
     'Rs. 85,000 · counted by',
-    async ({ by, sell, close, recount }) => {
-      await sell('A1')
-      await close('REG-1', { closing_cash: 86_000 })
+    async ({ by, recount, closeWithTakings }) => {
+      await closeWithTakings()
       await recount(by, '', 1000)
     },
   ],
@@ -424,9 +423,8 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a count that is corrected to less once more and then by a little when the drawer is taken up again',
     'Rs. 85,000 · counted by',
-    async ({ by, sell, close, recount }) => {
-      await sell('A1')
-      await close('REG-1', { closing_cash: 86_000 })
+    async ({ by, close, recount, closeWithTakings }) => {
+      await closeWithTakings()
       await recount(by, '', 1000)
       await recount(by, '/recall', 1000)
       await recount(by, '/recalled-cash', 1001)
