@@ -2,7 +2,6 @@ import { isServerId } from '../../common/records/ids'
 import type { Member } from '../accounts/rights'
 import type { Database, Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
-import { keptPrice } from '../records/effects/formerPrice'
 import { findRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { rememberChange } from '../sync/push/fieldEdits'
@@ -30,8 +29,7 @@ export function changeProduct(
 ): Promise<void> {
   return writeRecords(database, asker.businessId, async records => {
     const record = await requireProduct(records, asker, id)
-    const kept = keptPrice(record, changes, records.time)
-    await records.updateAll('products', [{ record, changes: { ...changes, ...kept } }])
+    await records.updateAll('products', [{ record, changes }])
     // A device that pushes its older choice late must not publish again what was hidden here.
     await rememberChange(records, record, { key: 'publish', names: Object.keys(changes), by: 'route' })
   })

@@ -1225,6 +1225,34 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
   ])
 })
 
+test('goods that were sold while staff had lowered their price are told once it is raised again', async () => {
+  const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const add = (product_name: string) => addProduct({ product_name, selling_price: 10_000 })
+  const [tv, fan, rice, radio] = [await add('TV'), await add('Fan'), await add('Rice'), await add('Radio')]
+  const price = (entity_id: number, selling_price: number): Sent => ({
+    ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
+  })
+  const sell = (product_id: number, unit_price: number) => {
+    const items = [{ product_id, quantity: 2, unit_price, line_total: unit_price * 2 }]
+    return sale(product_id, 2, { total_amount: unit_price * 2, payment_method: 'card', payments: [], items })
+  }
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  await push([price(tv, 1), price(fan, 4000), price(rice, 9000), sell(tv, 1), sell(fan, 4000)], { by })
+  await push([sell(rice, 9000), price(rice, 10_000), price(radio, 1), sell(radio, 1), price(radio, 10_000)])
+  // Neither a small step nor another drop hides the first one.
+  await push([price(tv, 2), price(tv, 1), price(tv, 10_000)], { by })
+  for (const _ of [1, 2]) await passEvening()
+  await push([price(fan, 8000), price(tv, 11_000)])
+  for (const _ of [1, 2]) await passEvening()
+  const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 19,998 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000`,
+    `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
+  ])
+})
+
 test('where the evening fails to look through something, owners hear of it, and of the rest', async () => {
   const { server, push, phone } = await shopWithPhone()
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})

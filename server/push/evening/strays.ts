@@ -43,6 +43,7 @@ export interface Strays {
     | 'taken off'
     | 'changed after it'
     | 'renamed'
+    | 'lowered'
   /** Who else has had to do with it. */
   also?: { done: 'closed' | 'then'; people: unknown[] }
   taken: Stray[]

@@ -1,7 +1,10 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { unitPriceOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
+import type { RecordWriter } from '../write'
 import { DAY_MS } from './closeFigures'
+import { withDayChange } from './dayChanges'
 import type { Fields } from './effects'
 
 /** So long after a price was raised, a till without a network may still sell at the one before. */
@@ -23,9 +26,51 @@ export function shelfPriceOf(line: Fields, product: ShopRecord | undefined, now:
   return unitPriceOf(line) < price ? { shelf_price: price } : {}
 }
 
-/** What a product keeps of its price once that is raised. */
-export function keptPrice(product: ShopRecord, { selling_price }: Fields, now: Date): Fields {
-  const former_price = lowestPriceOf(product, now)
-  if ((readNumber(selling_price) ?? 0) <= former_price) return {}
-  return { former_price, former_until: new Date(now.getTime() + KNOWN_FOR_MS).toISOString() }
+/** What a product keeps of its price once that changes. */
+export function keptPrice(
+  records: RecordWriter,
+  product: ShopRecord,
+  { selling_price }: Fields,
+  personId: number,
+): Fields {
+  const price = readNumber(selling_price) ?? 0
+  const before = readNumber(product.selling_price) ?? 0
+  if (selling_price === undefined || price === before) return {}
+  if (price < before) return { price_drops: withDrop(records, product, personId) }
+  const price_drops = withRaise(records, product, price)
+  const former_price = lowestPriceOf(product, records.time)
+  return {
+    ...(price_drops.length > 0 && { price_drops }),
+    ...(price > former_price && { former_price, former_until: later(records.time, KNOWN_FOR_MS) }),
+  }
+}
+
+const later = (time: Date, ms: number) => new Date(time.getTime() + ms).toISOString()
+
+/** Somebody has lowered a price on one `day`, and it was raised again. */
+export interface PriceDrop {
+  no: number
+  by: number
+  day: string
+  price: number
+  raised_no?: number
+  raised_to?: number
+}
+
+/** A price that stays low for longer is the price of the shop. */
+const recentDrops = ({ price_drops }: ShopRecord, now: Date) =>
+  readStoredList<PriceDrop>(price_drops).filter(({ day }) => day >= later(now, -KNOWN_FOR_MS).slice(0, 10))
+
+function withDrop(records: RecordWriter, product: ShopRecord, by: number): Fields[] {
+  const drops = withDayChange(records, product, recentDrops(product, records.time), by)
+  const { raised_no, raised_to, ...drop } = drops.pop() ?? {}
+  const prices = [drop.price, product.selling_price].map(price => readNumber(price) ?? 0)
+  return [...drops, { ...drop, price: Math.max(...prices) }]
+}
+
+function withRaise(records: RecordWriter, product: ShopRecord, raised_to: number): PriceDrop[] {
+  const raised_no = records.lastNumber(product.business_id) + 1
+  return recentDrops(product, records.time).map(drop =>
+    Number(drop.raised_to) >= drop.price ? drop : { ...drop, raised_no, raised_to },
+  )
 }

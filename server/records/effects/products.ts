@@ -109,6 +109,7 @@ export async function changeProduct(
   records: RecordWriter,
   product: ShopRecord,
   changes: Fields,
+  personId: number,
 ): Promise<Fields> {
   const { stock, item_code, initial_stock, ...others } = changes
   const code = String(item_code ?? '').trim()
@@ -116,7 +117,7 @@ export async function changeProduct(
   const kept = {
     ...others,
     ...printedStickers(product, others),
-    ...keptPrice(product, others, records.time),
+    ...keptPrice(records, product, others, personId),
     ...(await keptPictures(records, product.business_id, others)),
     ...(code && { item_code: code }),
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),

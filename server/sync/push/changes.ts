@@ -197,7 +197,7 @@ const NOT_OWN = new Set([
     'earlier_sums',
     'paid_by_nobody',
   ],
-  ...['shelf_price', 'former_price', 'former_until'],
+  ...['shelf_price', 'former_price', 'former_until', 'price_drops'],
   ...['password', 'password_hash'],
 ])
 
