@@ -5,7 +5,8 @@ import { readStoredJson } from '../text/storedJson'
 type Details = Partial<BankAccountDetails>
 type Profile = Readonly<Record<string, unknown>>
 
-const detailsOf = ({ account_details }: Profile): Details => Object(readStoredJson(account_details))
+export const accountDetailsOf = ({ account_details }: Profile): Details =>
+  Object(readStoredJson(account_details))
 
 export const isSuppliersAccount = (details: Details) =>
   details.account_holder_type === 'supplier' ||
@@ -15,11 +16,11 @@ const WHOSE = ['account_holder_type', 'supplier_id', 'supplier_local_id', 'suppl
 
 /** Whether the next payments to a supplier would go elsewhere after a change. */
 export function isRedirected(changes: Profile, stored: Profile): boolean {
-  const before = detailsOf(stored)
+  const before = accountDetailsOf(stored)
   const isSuppliers = isSuppliersAccount(before)
   if (isSuppliers && changes.deleted_at !== undefined) return true
   if (changes.account_details === undefined) return false
-  const after = detailsOf(changes)
+  const after = accountDetailsOf(changes)
   const changed = (name: keyof Details) => firstText(before[name]) !== firstText(after[name])
   // What is nobody's may become a supplier's next.
   return changed('account_number') || (isSuppliers && WHOSE.some(changed))

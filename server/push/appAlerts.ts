@@ -1,4 +1,4 @@
-import type { Queries } from '../database/database'
+import type { Database, Queries } from '../database/database'
 
 /** A phone that was off for long shows the newest of each kind, and says that there were more. */
 const MOST_ALERTS = 100
@@ -21,9 +21,12 @@ export interface AppAlert {
 const OF_ITS_KIND = `notice->'notification_type' is not distinct from $2::jsonb->'notification_type'`
 
 /** False when the phone has signed out meanwhile. */
-export async function keepForApp(queries: Queries, endpoint: string, notice: object): Promise<boolean> {
-  const kept = await queries.query(
-    `with known as (select from app_alerts where endpoint = $1 and notice->>'title' = $4::jsonb->>'title'),
+export async function keepForApp(database: Database, endpoint: string, notice: object): Promise<boolean> {
+  const kept = await database.transaction(async tx => {
+    // Two at once would each make room for one only.
+    await tx.query('select from push_subscriptions where endpoint = $1 for update', [endpoint])
+    return tx.query(
+      `with known as (select from app_alerts where endpoint = $1 and notice->>'title' = $4::jsonb->>'title'),
      surplus as (
        delete from app_alerts where endpoint = $1 and ${OF_ITS_KIND} and id <= (
          select id from app_alerts where endpoint = $1 and ${OF_ITS_KIND} order by id desc offset $3 limit 1) returning id)
@@ -31,8 +34,9 @@ export async function keepForApp(queries: Queries, endpoint: string, notice: obj
      select endpoint, told from push_subscriptions, unnest(array[$2::jsonb, $4::jsonb]) with ordinality as one(told, place)
       where endpoint = $1 and (place = 1 or exists (select from surplus) and not exists (select from known))
       returning id`,
-    [endpoint, JSON.stringify(notice), MOST_ALERTS - 1, JSON.stringify({ ...MORE, timestamp: Date.now() })],
-  )
+      [endpoint, JSON.stringify(notice), MOST_ALERTS - 1, JSON.stringify({ ...MORE, timestamp: Date.now() })],
+    )
+  })
   return kept.length > 0
 }
 

@@ -1,3 +1,4 @@
+import { accountDetailsOf, isSuppliersAccount } from '../../common/banks/payees'
 import { formatQuantity, formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import { isCancelled } from '../../common/payroll/loans'
@@ -5,11 +6,10 @@ import { getEmployeePayRates } from '../../common/payroll/payRates'
 import { allowancesOf } from '../../common/payroll/payTerms'
 import { sumToCents } from '../../common/payroll/rounding'
 import { KINDS, type Kind, localIdField } from '../../common/records/kinds'
-import { parseExtraLedgerAccounts } from '../../common/register/methodAccounts'
+import { mainDeductionsOf, parseExtraLedgerAccounts } from '../../common/register/methodAccounts'
 import { extractRegisterNumber } from '../../common/register/registers'
 import { normalizePaymentMethod } from '../../common/sale/classification'
 import { firstText, plainText } from '../../common/text/cleanText'
-import { readStoredJson } from '../../common/text/storedJson'
 import type { Fields } from '../records/effects/effects'
 
 /** What a record refers to, by the fields that do. */
@@ -37,6 +37,14 @@ const payOf = ({ category }: Fields) =>
   ['salary', 'supplier payment'].includes(plainText(category)) ? `as ${plainText(category)}` : ''
 const toAccount = ({ cheque_account_number: number }: Fields) => (number ? `to account ${number}` : '')
 const ofLedger = [paidBy(''), ({ type }: Fields) => plainText(type), statusOf, toAccount]
+
+const named = (name: string, value: unknown) => (value ? `${name} ${value}` : '')
+
+/** Whom a bank account pays. */
+export function supplierOf(profile: Fields): string {
+  const details = accountDetailsOf(profile)
+  return isSuppliersAccount(details) ? `for ${firstText(details.supplier_name, 'a supplier')}` : ''
+}
 
 /** His hours are counted by it. */
 function workDayOf(employee: Fields): string {
@@ -107,10 +115,12 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
   bank_account_profiles: {
     told: ['new_suppliers', 'Bank account', 'suppliers'],
     facts: [
-      ({ account_details }) => {
-        const { account_number, account_holder_name } = Object(readStoredJson(account_details))
+      profile => {
+        const { account_number, account_holder_name } = accountDetailsOf(profile)
         return `account ${firstText(account_number)} of ${firstText(account_holder_name)}`
       },
+      supplierOf,
+      profile => named('supplier no.', accountDetailsOf(profile).supplier_id),
     ],
   },
   // By it closes know where their takings go.
@@ -123,6 +133,12 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
         const fixed = sumOf(parseExtraLedgerAccounts(method), one => readCents(one.fixed_amount))
         return fixed > 0 ? `with ${formatRupeesCompact(toRupees(fixed))} for other accounts` : ''
       },
+      method => {
+        const ids = parseExtraLedgerAccounts(method).map(one => one.ledger_account_id)
+        return named('beside account no.', ids.join(' and '))
+      },
+      method => (mainDeductionsOf(method).deduct_supplier_payment ? 'less payments to suppliers' : ''),
+      method => (mainDeductionsOf(method).deduct_salary ? 'less salaries' : ''),
     ],
   },
 }
@@ -145,11 +161,11 @@ const ownersOf = (kind: Kind) =>
     OWNERS.includes(referred) ? [name] : [],
   )
 
-/** The server's id may come later than the local one. */
-function isSameOwner(name: string, one: Fields, other: Fields): boolean {
-  if (one[name] && other[name]) return String(one[name]) === String(other[name])
-  const [local, otherLocal] = [one, other].map(({ [localIdField(name)]: id }) => id || null)
-  return local === otherLocal && Boolean(local || !(one[name] || other[name]))
+/** The server's id may come later than the local one, and never goes again. */
+function isSameOwner(name: string, now: Fields, before: Fields): boolean {
+  if (before[name]) return String(now[name]) === String(before[name])
+  const [local, formerLocal] = [now, before].map(({ [localIdField(name)]: id }) => id || null)
+  return local === formerLocal && Boolean(local || !now[name])
 }
 
 const ownerWords = (name: string, one: Fields, names: Names) => {
@@ -175,7 +191,11 @@ export function changedMoney(
     ...money.facts.map(wordsOf => [wordsOf(record), wordsOf(before)]).filter(([now, was]) => now !== was),
     ...ownersOf(kind)
       .filter(name => !isSameOwner(name, record, before))
-      .map(name => [ownerWords(name, record, names), ownerWords(name, before, formerNames)]),
+      // The name may still stand in a record that is nobody's any more.
+      .map(name => [
+        before[name] && !record[name] ? '' : ownerWords(name, record, names),
+        ownerWords(name, before, formerNames),
+      ]),
   ]
   if (sums[0] === sums[1] && others.length === 0) return null
   const [now = '', was = ''] = [0, 1].map(side =>

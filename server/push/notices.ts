@@ -16,7 +16,7 @@ import { isClosed, isUncounted } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
 import { centsOfReplacedEdit, isEditedTwice } from '../records/effects/replacedEdit'
 import type { Notice } from './deliver'
-import { changedMoney, MONEY_RECORDS, type Names, sumOfMoney, whoseMoney } from './moneyRecords'
+import { changedMoney, MONEY_RECORDS, type Names, sumOfMoney, supplierOf, whoseMoney } from './moneyRecords'
 
 /** A record that a device has made, or changed from what it was `before`. */
 export interface Happening {
@@ -229,10 +229,11 @@ const worthOfToken = ({ amount, exchange_value, paid_amount }: Fields) =>
   toRupees(Math.max(...[amount, exchange_value, paid_amount].map(readCents)))
 
 // biome-ignore format: one to a line, as a table
-const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Surroundings) => Told>> = {
+const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Surroundings) => Told | undefined>> = {
   exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(worthOfToken(one)), items(one.products), named('from bill', text(one.original_bill_number))]],
   refunds: (one, bill, { givenBack, sender }) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), givenBack || methodsOf(one.payment_method), named('at the till of', sender)]],
   held_bills: one => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes)]],
+  bank_account_profiles: (one, _, { sender }) => (supplierOf(one) ? ['new_suppliers', 'New bank account', 'suppliers', [MONEY_RECORDS.bank_account_profiles?.facts[0]?.(one), supplierOf(one), `by ${sender}`]] : undefined),
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
   supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
   expenses: (one, name) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), firstText(name, one.vendor_name), firstText(one.notes, one.description)]],

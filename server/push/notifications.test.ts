@@ -492,6 +492,11 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     { ...transfer, action: 'update', data: { amount: 500 } },
     { ...transfer, action: 'delete', data: {} },
     { entity: 'expense', action: 'delete', local_id: 'tea', data: {} },
+    ...[{ supplier_id: 7, supplier_name: 'Mills' }, {}].map(whose =>
+      create('bank_account_profile', {
+        account_details: { account_number: '222', account_holder_name: 'Piyal', ...whose },
+      }),
+    ),
   ])
   await expect
     .poll(
@@ -519,6 +524,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       expect.stringMatching(/^credit_payments: Asha · now Rs. 500 · was Rs. 30 · by shop-owner/),
       expect.stringMatching(/^credit_payments: Asha · Rs. 500 · bank transfer · by shop-owner/),
       expect.stringMatching(/^expenses: Tea · Rs. 800 · cash REG-9 · by shop-owner/),
+      `new_suppliers: account 222 of Piyal · for Mills · ${by}`,
     ])
 })
 
@@ -1485,6 +1491,7 @@ test('whatever makes other money of a record is told with who did it, however la
   const income = { ...entry, type: 'Income', to_account_id: safe, customer_id: idOf(asha) }
   const payment = { ...entry, type: 'Payment', from_account_id: safe, supplier_id: soap }
   const cheque = { amount: 70, payment_method: 'Check', cheq_status: 'Bounced', customer_id: idOf(asha) }
+  const mills = { account_holder_name: 'Mills', account_number: '222' }
   // biome-ignore format: one to a line, as a table
   const cases: [entity: string, data: object, same: object, change: object, told: string][] = [
     ['transaction', income, { amount: '50', customer_name: 'Asha' }, { status: 'Cancelled' }, 'Payment changed: Asha · now Rs. 50 cancelled · was Rs. 50 completed'],
@@ -1495,6 +1502,8 @@ test('whatever makes other money of a record is told with who did it, however la
     ['expense', { category: 'Tea', amount: 22, payment_method: 'cash' }, { category: 'Food' }, { payment_method: '{"cash":1}' }, 'Expense changed: Food · now Rs. 22 {"cash":1} · was Rs. 22 cash'],
     ['employee_loan', { total_amount: 90, ...his }, { status: 'paid' }, hers, 'Employee loan changed: Nimal · now Rs. 90 of Nimal · was Rs. 90 of Kamala'],
     ['employee_loan', { total_amount: 80, ...his }, { due_date: '2026-02-01' }, { repayments: [{ id: 'inst1', amount: 80, status: 'paid' }] }, 'Employee loan changed: Kamala · now Rs. 80 with Rs. 80 paid by no salary · was Rs. 80'],
+    ['employee_loan', { total_amount: 70, ...his }, { employee_local_id: 'nowhere' }, { employee_id: null, employee_local_id: 'nowhere' }, 'Employee loan changed: Kamala · now Rs. 70 · was Rs. 70 of Kamala'],
+    ['pos_v3_payment_method', { method_code: 'qr', method_name: 'QR', extra_ledger_accounts: [{ ledger_account_id: 7, fixed_amount: 5 }] }, { method_icon: 'q' }, { extra_ledger_accounts: [{ ledger_account_id: 8, fixed_amount: 5 }] }, 'Payment method changed: QR · now beside account no. 8 · was beside account no. 7'],
     ['pos_v3_payment_method', { method_code: 'visa', method_name: 'Visa', ledger_account_id: bank }, { shortcut: 'v' }, { ledger_account_id: safe, commission_percent: 90 }, 'Payment method changed: Visa · now less 90% into Safe · was into Bank'],
     ['salary_payment', { advance_payment: 30, ...his }, { notes: 'x' }, { advance_payment: 3 }, 'Salary payment changed: Kamala · now Rs. 3 · was Rs. 30'],
     ['salary_payment', { amount: 40, ...his }, { amount: '40' }, { amount: 4 }, 'Salary payment changed: Kamala · now Rs. 4 · was Rs. 40'],
@@ -1502,6 +1511,7 @@ test('whatever makes other money of a record is told with who did it, however la
     ['employee', { full_name: 'Piyal', rate: 500 }, { rate: '500', position: 'Cook' }, { rate: 700 }, 'Pay changed: Piyal · now Rs. 700 an hour · was Rs. 500 an hour'],
     ['employee', { full_name: 'Sunil', rate: 500, break_enabled: true, break_hours: 1 }, { ot_enabled: true }, { break_enabled: false, epf_etf_enabled: true }, 'Pay changed: Sunil · now 8 h a day and overtime after 8 h with EPF / ETF · was 8 h a day less 1 h break and overtime after 9 h without EPF / ETF'],
     ['bank_account_profile', { account_details: { account_holder_name: 'Lanka', account_number: '111' } }, { user_id: null }, { account_details: { account_holder_name: 'Lanka', account_number: '999' } }, 'Bank account changed: now account 999 of Lanka · was account 111 of Lanka'],
+    ['bank_account_profile', { account_details: { ...mills, account_holder_type: 'other' } }, { user_id: null }, { account_details: { ...mills, supplier_id: 7 } }, 'Bank account changed: now for a supplier supplier no. 7'],
     ['employee_earnings_item', { product_name: 'Shirt', rate: 10 }, { rate: '10' }, { rate: 20 }, 'Piece rate changed: Shirt · now Rs. 20 · was Rs. 10'],
     ['timecard', { ...stay(2), ...his }, { notes: 'x', balance: 1 }, { regular_pay: 900, advance: 0 }, 'Attendance changed: Kamala · now Rs. 900 for 8 h · was Rs. 300 for 8 h · 2026-01-02'],
     ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Opening balance changed: Drawer · now Rs. 400 · was Rs. 800'],
