@@ -7,8 +7,8 @@ import { DAY_MS } from './closeFigures'
 import { withDayChange } from './dayChanges'
 import type { Fields } from './effects'
 
-/** So long after a price was raised, a till without a network may still sell at the one before. */
-const KNOWN_FOR_MS = 7 * DAY_MS
+/** So long after a price was raised, a till without a network and bills that were put aside may still ask the one before. */
+const KNOWN_FOR_MS = 30 * DAY_MS
 
 /** What a till may have sold the product for. */
 export function lowestPriceOf(product: ShopRecord, now: Date): number {
