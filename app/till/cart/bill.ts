@@ -40,8 +40,9 @@ export interface Bill {
   editingSale: StoredSale | null
   /** The `cart_item_id` of the selected line. */
   selectedLine: string | null
-  /** The highest discount percent on the whole bill that was approved. */
+  /** The highest discount on the whole bill that was approved: so many percent, and no more than this sum. */
   approvedDiscountPct: number
+  approvedDiscountCents: number
   /** Null until somebody begins to check the goods against the bill. */
   recheck: Recheck | null
   /** An earlier bill that is not done, such as one that could not be saved. It comes back after this one. */
@@ -61,6 +62,7 @@ export function emptyBill(): Bill {
     editingSale: null,
     selectedLine: null,
     approvedDiscountPct: 0,
+    approvedDiscountCents: 0,
     recheck: null,
     waitingBill: null,
   }
@@ -120,7 +122,7 @@ export function findLineToDiscount(bill: Bill): CartLine | undefined {
 }
 
 export function withoutDiscount(bill: Bill): Bill {
-  return { ...bill, discountCents: 0, percentOff: null, approvedDiscountPct: 0 }
+  return { ...bill, discountCents: 0, percentOff: null, approvedDiscountPct: 0, approvedDiscountCents: 0 }
 }
 
 /** A voucher's discount stands only while that voucher pays. Without its payment the earlier discount is back. */
@@ -224,6 +226,16 @@ const SAME_PERCENT = 0.001
 
 export const isApproved = (percent: number, approved: number) => percent <= approved + SAME_PERCENT
 
+/** What was approved for one cup of tea is not for the television that comes after it. */
+export const isApprovedOn = (bill: Bill, percent: number, cents: number) =>
+  isApproved(percent, bill.approvedDiscountPct) && cents <= bill.approvedDiscountCents
+
+export const withApproved = (bill: Bill, percent: number, cents: number): Bill => ({
+  ...bill,
+  approvedDiscountPct: Math.max(bill.approvedDiscountPct, percent),
+  approvedDiscountCents: Math.max(bill.approvedDiscountCents, cents),
+})
+
 /** What the discount on the whole bill takes off its lines. */
 function billDiscountPercent({ lines, discountCents }: Bill): number {
   const items = itemsCentsOf(discountable(lines))
@@ -236,14 +248,13 @@ export function maxUnapprovedDiscountPercent(bill: Bill): number {
   const onLines = bill.lines
     .filter(line => grossCents(line) > 0 && !isApproved(discountPercent(line), line.discount_approved_pct))
     .map(discountPercent)
-  return Math.max(0, isApproved(onBill, bill.approvedDiscountPct) ? 0 : onBill, ...onLines)
+  return Math.max(0, isApprovedOn(bill, onBill, bill.discountCents) ? 0 : onBill, ...onLines)
 }
 
 /** Each discount is approved as it stands; a higher one later is asked for again. */
 export function approveDiscounts(bill: Bill): Bill {
   return {
-    ...bill,
-    approvedDiscountPct: Math.max(bill.approvedDiscountPct, billDiscountPercent(bill)),
+    ...withApproved(bill, billDiscountPercent(bill), bill.discountCents),
     lines: bill.lines.map(line =>
       isApproved(discountPercent(line), line.discount_approved_pct)
         ? line

@@ -11,8 +11,10 @@ import {
   discountable,
   findLine,
   isApproved,
+  isApprovedOn,
   itemsCentsOf,
   maxUnapprovedDiscountPercent,
+  withApproved,
   withLines,
   withoutDiscount,
 } from './bill'
@@ -69,16 +71,14 @@ export async function applyBillDiscountGated(
     percentOff?.baseCents ?? itemsCentsOf(discountable(till.getState().bill.lines)),
   )
   const isSameBill = followBill(till)
-  if (!isApproved(percent, till.getState().bill.approvedDiscountPct)) {
+  if (!isApprovedOn(till.getState().bill, percent, cents)) {
     if (!(await checkDiscountAllowed(till, percent)) || !isSameBill()) return false
   }
   changeBill(
     till,
-    bill => {
-      const approvedDiscountPct = Math.max(bill.approvedDiscountPct, percent)
-      // The lines as they are now say how much can be taken off.
-      return withLines({ ...bill, discountCents: cents, percentOff, approvedDiscountPct }, bill.lines)
-    },
+    // The lines as they are now say how much can be taken off.
+    bill =>
+      withLines({ ...withApproved(bill, percent, cents), discountCents: cents, percentOff }, bill.lines),
     { row: 'bill', discount: true },
   )
   return true

@@ -39,7 +39,7 @@ test('everything of a bill comes back, the sale that it changes and what was pai
   }))
   const left = bill()
   stop()
-  const { selectedLine, approvedDiscountPct, lines, ...others } = left
+  const { selectedLine, approvedDiscountPct, approvedDiscountCents, lines, ...others } = left
   const again = openTill()
   expect(again.bill()).toMatchObject(others)
   expect(again.bill().lines).toMatchObject(lines)

@@ -2,6 +2,7 @@ import { readCents, toCents, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import { isCharge, isExchangeReturn, isQuickItem } from '../../../common/sale/lineKinds'
 import type { Id, SalePayloadItem } from '../../../common/sale/records'
+import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from '../../../common/staff/employees'
 import { readNumber } from '../../../common/text/numbers'
 import { getQuantityParts, nextQuantityParts, roundQuantity } from './quantityParts'
 
@@ -66,7 +67,18 @@ function withSums(line: CartLine, discountCents: number): CartLine {
 export function lineAtQuantity(line: CartLine, wanted: number, append = false): CartLine {
   const quantity = roundQuantity(wanted)
   const quantity_parts = nextQuantityParts(line, quantity, append)
-  return withSums({ ...line, quantity, quantity_parts }, toCents(line.discount_per_unit * quantity))
+  const discount_approved_pct = approvedPercentAt(line, quantity)
+  return withSums(
+    { ...line, quantity, quantity_parts, discount_approved_pct },
+    toCents(line.discount_per_unit * quantity),
+  )
+}
+
+/** Who has approved a high discount for one piece has not done so for fifty. */
+function approvedPercentAt({ quantity: before, discount_approved_pct: percent }: CartLine, quantity: number) {
+  return quantity > before && percent > DEFAULT_POS_MAX_DISCOUNT_PERCENT
+    ? Math.max(DEFAULT_POS_MAX_DISCOUNT_PERCENT, (percent * before) / quantity)
+    : percent
 }
 
 export function lineAtDiscount(line: CartLine, cents: number): CartLine {

@@ -227,6 +227,25 @@ test('a cashier gives discounts up to his limit, also before payment', async () 
   expect(computeBillTotals(till.getState().bill).totalCents).toBe(4000)
 })
 
+test('what was approved for some goods is asked for again when there are more of them', async () => {
+  addToCart(till, product('Soap'))
+  expect(await discountBill(till, { percent: 50 })).toBe(true)
+  sellWithoutApprover()
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Radio', 900)))
+  expect(await discountBill(till, { percent: 50 })).toBe(false)
+  // The first one stands, and a smaller one passes.
+  expect(await ensureCartDiscountsPreApproved(till)).toBe(true)
+  expect(await discountBill(till, { cents: 4000 })).toBe(true)
+  resetBill(till)
+  till.setState({ rights: owner })
+  addToCart(till, product('Soap'))
+  expect(await discountLine(till, keyOf('Soap'), { percent: 100 })).toBe(true)
+  sellWithoutApprover()
+  expect(await ensureCartDiscountsPreApproved(till)).toBe(true)
+  addToCart(till, product('Soap'))
+  expect(await ensureCartDiscountsPreApproved(till)).toBe(false)
+})
+
 test('the discount remembered for a product is that of one unit', async () => {
   setGeneralSettings({ saveDiscountLocally: true })
   for (let scan = 0; scan < 5; scan++) addToCart(till, product('Rice'))

@@ -16,7 +16,12 @@ export interface PercentOff {
   /** The gift voucher that grants it, and the discount whose place it took. */
   voucher?: {
     code: string
-    replaced: { discountCents: number; approvedDiscountPct: number; percentOff: PercentOff | null }
+    replaced: {
+      discountCents: number
+      approvedDiscountPct: number
+      approvedDiscountCents: number
+      percentOff: PercentOff | null
+    }
   }
 }
 

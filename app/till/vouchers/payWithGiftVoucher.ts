@@ -32,8 +32,13 @@ export async function payWithGiftVoucher(till: Till, voucher: FoundVoucher): Pro
     return pay()
   }
   const isSameBill = followBill(till)
-  const { discountCents, approvedDiscountPct } = before
-  const replaced = { discountCents, approvedDiscountPct, percentOff: before.percentOff }
+  const { discountCents, approvedDiscountPct, approvedDiscountCents } = before
+  const replaced = {
+    discountCents,
+    approvedDiscountPct,
+    approvedDiscountCents,
+    percentOff: before.percentOff,
+  }
   if (!(await applyBillDiscountGated(till, cents, { ...percentOff, voucher: { code, replaced } })))
     return showTillFault('Voucher discount needs approval. The voucher was not used.', 4500)
   showTillToast(`Gift voucher discount ${percent}% applied: -${money(cents)}`, 3500)
