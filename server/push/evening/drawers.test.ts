@@ -1043,3 +1043,72 @@ test.each<[string, claims: Record<string, number>, rows: Record<string, number>,
     )
   },
 )
+
+test('goods that were paid back are told until they are in stock again, whatever the refund says of them', async () => {
+  const { push, pushAsOwner, addProduct, evening, day, lastNo } = await shopWithDrawer()
+  const [tv, soap, radio] = [
+    await addProduct({ product_name: 'TV', selling_price: 10_000 }),
+    await addProduct(),
+    await addProduct({ product_name: 'Radio' }),
+  ]
+  const line = (local_id: string, product_id: number | null, unit_price: number, quantity = 1) => ({
+    ...{ local_id, product_id, quantity, unit_price, line_total: unit_price * quantity },
+    is_quick_item: !product_id,
+  })
+  const sell = (sale_number: string, ...items: ReturnType<typeof line>[]) => {
+    const total_amount = items.reduce((sum, { line_total }) => sum + line_total, 0)
+    return pushAsOwner(sale(0, 1, { sale_number, total_amount, payment_method: 'card', items }))
+  }
+  const create = (entity: string, local_id: string, data: object): Sent => ({
+    ...{ entity, action: 'create', local_id, data: { ...data } },
+  })
+  const refund = (refund_number: string, amount: number) =>
+    create('refund', refund_number, { refund_number, amount, payment_method: 'cash' })
+  const item = (number: string, local_sale_item_id: string, product_id: number | null, quantity = 1) =>
+    create('refund_item', `${number}-${local_sale_item_id}`, {
+      ...{ local_refund_id: number, local_sale_item_id, product_id, quantity, line_total: 10 },
+    })
+  const back = (notes: string, product_id: number, quantity = 1) =>
+    create('stock_movement', `${notes} ${product_id}`, { product_id, movement_type: 'in', quantity, notes })
+  await sell(
+    'A',
+    line('tv', tv, 10_000, 3),
+    line('soap', soap, 150),
+    line('wrap', null, 50),
+    line('radio', radio, 150),
+  )
+  await pushAsOwner({ entity: 'product', action: 'delete', entity_id: radio })
+
+  // What tills send, in whatever order it comes.
+  await push(back('Refund #R1 - TV - Stock returned to inventory', tv), refund('R1', 10_300))
+  await push(item('R1', 'tv', tv), item('R1', 'wrap', null), item('R1', 'radio', null))
+  const products = [{ sale_item_local_id: 'tv', product_id: tv, quantity: 1, line_total: 10_000 }]
+  const token = (token_number: string) =>
+    create('exchange_token', token_number, { token_id: token_number, token_number, amount: 10_000, products })
+  await push(token('#T1'), back('Exchange return - Token: #T1, Original Bill: A', tv))
+  expect(await evening()).toEqual([])
+
+  day.afterNo = await lastNo()
+  await sell('B', line('cheap', tv, 1, 10))
+  await push(
+    item('R1', 'cheap', tv, 10),
+    refund('R2', 10_000),
+    item('R2', 'tv', soap),
+    back('Refund #R2', soap),
+  )
+  await push(refund('R3', 10_000), refund('R4', 10_000), item('R4', 'soap', soap), back('Refund #R4', soap))
+  await push(
+    token('#T2'),
+    sale(0, 1, { sale_number: 'C', refund_original_sale_number: 'A', total_amount: 900, items: [] }),
+  )
+  const [told, ...others] = await evening()
+  expect(others).toEqual([])
+  expect(told?.body.split(' · ').at(-1)?.split(', ')).toEqual([
+    'Refund R1 for 10 × TV not back in stock',
+    'Refund R2 for 1 × TV not back in stock',
+    'Token #T2 for 1 × TV not back in stock',
+    'Refund R3 for goods of Rs. 0',
+    'Refund R4 for goods of Rs. 150',
+    'Bill C with money back for no goods',
+  ])
+})

@@ -10,6 +10,7 @@ import { findDeleted } from './findDeleted'
 import { findCountedAgain, findLeftOpen } from './findDrawers'
 import { findLowered } from './findLowered'
 import { findManyEdits } from './findManyEdits'
+import { findNotBack } from './findNotBack'
 import { findOpened } from './findOpened'
 import { findShort } from './findShort'
 import { findStray } from './findStray'
@@ -22,11 +23,14 @@ import { findUnsold } from './findUnsold'
 import { nameOf, type Span, type Stray, type Strays } from './strays'
 
 /**
- * Of an owner or admin: what he has deleted, priced or was paid elsewhere, or an old bill that he gives back to a server
- * that has lost it.
+ * Of an owner or admin: what he has deleted, priced, taken back or was paid elsewhere, or an old bill that he gives back to
+ * a server that has lost it.
  */
 const isOfOffice = ({ kind, deleted_by, is_recovered, names_no_register }: Stray) =>
-  deleted_by || kind === 'products' || (names_no_register && (is_recovered || kind === 'customer_payments'))
+  deleted_by ||
+  kind === 'products' ||
+  kind === 'refunds' ||
+  (names_no_register && (is_recovered || kind === 'customer_payments'))
 
 /** Who has sold a bill need not have made of it what it is. */
 function editorOf({ original_bill_data, sent_by, created_by }: Stray) {
@@ -45,6 +49,7 @@ const SEARCHES = [
   findUnsold,
   findUnseen,
   findUnderpaid,
+  findNotBack,
   findLowered,
   findManyEdits,
   findDeleted,

@@ -21,6 +21,7 @@ export function nameOf({ kind, ...stray }: Stray): string {
   if (kind === 'customers' || kind === 'products') return firstText(customer_name, product_name)
   if (kind === 'accounts') return `Account ${firstText(stray.account_name)}`
   if (kind === 'employees') return firstText(stray.full_name, stray.employee_name, 'An employee')
+  if (kind === 'refunds') return firstText(stray.name)
   if (kind === 'sales') return `Bill ${sale_number}`
   return kind === 'cash_registers'
     ? `Drawer ${register_number}`

@@ -1,0 +1,180 @@
+import {
+  formatQuantity,
+  formatRupeesCompact,
+  readCents,
+  sumOf,
+  toCents,
+  toRupees,
+} from '../../../common/money'
+import { soldProductId } from '../../../common/products/stock'
+import { isServerId } from '../../../common/records/ids'
+import { soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
+import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
+import type { Queries } from '../../database/database'
+import type { Fields } from '../../records/effects/effects'
+import { productsOf, ROUNDED_CENTS } from '../../records/effects/returns'
+import { findByLocalIds } from '../../records/localIds'
+import { findRecords, type RecordRow, toRecord } from '../../records/read'
+import { isWithin, type Span, type Stray, type Strays } from './strays'
+
+type NewRow = RecordRow & { kind: string; created_no: number }
+
+/** Goods that came back, as a device says. */
+interface Return {
+  /** Whoever has sent it says so. */
+  row: NewRow
+  /** So the movements of its refund or token begin. */
+  name: string
+  goods: readonly Fields[]
+}
+
+/** With its tax, more is paid back than a thing had cost. */
+const MOST_TIMES = 2
+
+/** Money and tokens for goods that are not in stock again: no count will ever miss them. */
+export async function findNotBack(queries: Queries, span: Span): Promise<Strays> {
+  const refunds = await readRefunds(queries, span)
+  const returns = [...refunds.flatMap(one => one.returns), ...(await readTokens(queries, span))]
+  const goods = returns.flatMap(one => one.goods)
+  const describe = await readGoods(queries, span[0], goods)
+  const back = await readBack(
+    queries,
+    span[0],
+    goods.flatMap(one => describe(one).products.map(({ id }) => id)),
+  )
+  const taken: Stray[] = await findWithoutRefund(queries, span)
+  for (const { row, name, goods } of returns)
+    for (const one of goods) {
+      const { products, quantity, price } = describe(one)
+      for (const { id, product_name } of products) {
+        const key = `${name} ${id}`
+        const left = back.get(key) ?? 0
+        back.set(key, Math.max(0, left - quantity))
+        const missing = Math.max(0, quantity - left)
+        const trouble = `for ${formatQuantity(missing)} × ${product_name} not back in stock`
+        if (isWithin(span, row.created_no))
+          taken.push({ ...strayOf(row, name), cents: toCents(price * missing), trouble })
+      }
+    }
+  for (const { row, name, returns } of refunds) {
+    const worth = sumOf(returns.flatMap(one => one.goods).map(describe), ({ price, quantity }) =>
+      toCents(price * quantity),
+    )
+    const paid = readCents(row.data.amount)
+    const trouble = `for goods of ${formatRupeesCompact(toRupees(worth))}`
+    if (isWithin(span, row.created_no) && paid > worth * MOST_TIMES)
+      taken.push({ ...strayOf(row, name), cents: paid - worth, trouble })
+  }
+  return { title: 'Please check', taken: taken.filter(({ cents }) => cents > ROUNDED_CENTS) }
+}
+
+const REFUND = 'Refund #'
+const TOKEN = 'Exchange return - Token: '
+
+const strayOf = (row: NewRow, name: string) => ({
+  ...toRecord<'refunds'>(row),
+  ...{ kind: 'refunds', name: name.replace(TOKEN, 'Token ').replace(REFUND, 'Refund ') },
+})
+
+/** Also older ones of the same number: what has come back for one of them speaks for no other. */
+async function readRefunds(queries: Queries, span: Span): Promise<(Return & { returns: Return[] })[]> {
+  const refunds = await queries.query<NewRow>(
+    `select * from refunds where business_id = $1 and coalesce(data->>'refund_number', '') in (
+       select coalesce(data->>'refund_number', '') from refunds
+        where business_id = $1 and (created_no > $2 and created_no <= $3 or id::text in (
+          select data->>'refund_id' from refund_items
+           where business_id = $1 and created_no > $2 and created_no <= $3)))
+      order by id`,
+    span,
+  )
+  const items = await queries.query<NewRow>(
+    `select * from refund_items where business_id = $1 and data->>'refund_id' = any($2) order by id`,
+    [span[0], refunds.map(({ id }) => String(id))],
+  )
+  return refunds.map(row => {
+    const name = `${REFUND}${row.data.refund_number ?? ''}`
+    const own = items.filter(({ data }) => Number(data.refund_id) === row.id)
+    const refund = { row, name, goods: readStoredList<Fields>(row.data.items) }
+    // They wait on their device until the bill is here.
+    const returns = own.length > 0 ? own.map(item => ({ row: item, name, goods: [item.data] })) : [refund]
+    return { ...refund, returns }
+  })
+}
+
+async function readTokens(queries: Queries, span: Span): Promise<Return[]> {
+  const rows = await queries.query<NewRow>(
+    `select * from exchange_tokens where business_id = $1 and coalesce(data->>'token_number', '') in (
+       select coalesce(data->>'token_number', '') from exchange_tokens
+        where business_id = $1 and created_no > $2 and created_no <= $3)
+      order by id`,
+    span,
+  )
+  return rows.map(row => ({
+    row,
+    name: `${TOKEN}${row.data.token_number ?? ''}`,
+    goods: productsOf(row.data),
+  }))
+}
+
+const localIdOf = (one: Fields) => String(one.local_sale_item_id ?? one.sale_item_local_id ?? '')
+
+const byIds = <One extends { id: number }>(list: readonly One[]) => new Map(list.map(one => [one.id, one]))
+
+/** What a bill has sold as these goods, whatever they are called now. */
+async function readGoods(queries: Queries, businessId: number, goods: readonly Fields[]) {
+  const byLocalId = await findByLocalIds(queries, 'sale_items', businessId, goods.map(localIdOf))
+  const ids = goods.map(one => one.sale_item_id).filter(isServerId)
+  const byId = byIds(await findRecords(queries, 'sale_items', businessId, ids.map(Number)))
+  const lineOf = (one: Fields) => byLocalId.get(localIdOf(one)) ?? byId.get(Number(one.sale_item_id)) ?? {}
+  const productIdsOf = (one: Fields) => [
+    ...new Set([soldProductId(lineOf(one)), one.product_id].filter(isServerId).map(Number)),
+  ]
+  const products = byIds(
+    await findRecords(queries, 'products', businessId, [...new Set(goods.flatMap(productIdsOf))]),
+  )
+  return (one: Fields) => {
+    const line: Fields = lineOf(one)
+    // What the shop has given up since the sale goes back to no shelf.
+    const known = productIdsOf(one).flatMap(id => products.get(id) ?? [])
+    const prices = [line.shelf_price, ...known.map(({ selling_price }) => selling_price)]
+    return {
+      products: known.filter(({ deleted_at }) => !deleted_at),
+      quantity: Math.abs(soldQuantityOf(one)),
+      price: Math.max(unitPriceOf(line), ...prices.map(price => readNumber(price) ?? 0)),
+    }
+  }
+}
+
+/** What movements have brought back, by what it came back for and the product. */
+async function readBack(queries: Queries, businessId: number, productIds: number[]) {
+  const rows = await queries.query<{ name: string; quantity: unknown }>(
+    `select concat_ws(' ', substring(data->>'notes' from '^(?:Refund #|Exchange return - Token: )[^ ,]+'),
+                      data->>'product_id') as name, sum((data->>'quantity')::float8) as quantity
+       from stock_movements
+      where business_id = $1 and data->>'product_id' = any($2) and data->>'movement_type' = 'in'
+        and data->>'notes' ~ '^(Refund #|Exchange return - )'
+      group by 1`,
+    [businessId, [...new Set(productIds)].map(String)],
+  )
+  return new Map(rows.map(({ name, quantity }) => [name, readNumber(quantity) ?? 0]))
+}
+
+/** Receipts of refunds that nobody has sent: they take money out of a drawer, and name no goods. */
+async function findWithoutRefund(queries: Queries, span: Span): Promise<Stray[]> {
+  const rows = await queries.query<RecordRow & { amount: unknown }>(
+    `select sale.*, refund.data->'amount' as amount
+       from sales sale
+       left join refunds refund on refund.business_id = $1 and refund.local_id = sale.data->>'refund_id'
+      where sale.business_id = $1 and sale.created_no > $2 and sale.created_no <= $3 and sale.deleted_at is null
+        and coalesce(sale.data->>'refund_id', sale.data->>'refund_original_sale_id',
+                     sale.data->>'refund_original_sale_number') is not null`,
+    span,
+  )
+  return rows.map(({ amount, ...row }) => {
+    const receipt = toRecord<'sales'>(row)
+    const cents = -readCents(receipt.total_amount) - readCents(amount)
+    const name = `Bill ${receipt.sale_number}`
+    return { ...receipt, kind: 'refunds', name, cents, trouble: 'with money back for no goods' }
+  })
+}
