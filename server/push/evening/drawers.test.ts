@@ -1096,6 +1096,9 @@ test('goods that were paid back are told until they are in stock again, whatever
     item('R2', 'tv', soap),
     back('Refund #R2', soap),
   )
+  const delivery = back('Delivery', tv)
+  await pushAsOwner(delivery)
+  await pushAsOwner({ ...delivery, action: 'update', data: { notes: 'Refund #R2' } })
   await push(refund('R3', 10_000), refund('R4', 10_000), item('R4', 'soap', soap), back('Refund #R4', soap))
   await push(
     token('#T2'),

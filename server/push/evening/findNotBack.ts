@@ -15,7 +15,7 @@ import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { productsOf, ROUNDED_CENTS } from '../../records/effects/returns'
 import { findByLocalIds } from '../../records/localIds'
-import { findRecords, type RecordRow, toRecord } from '../../records/read'
+import { findRecords, numberIn, type RecordRow, toRecord } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
 
 type NewRow = RecordRow & { kind: string; created_no: number }
@@ -117,11 +117,12 @@ async function readTokens(queries: Queries, span: Span): Promise<Return[]> {
   }))
 }
 
+/** By which a refund, or a token, names the line that was sold. */
 const localIdOf = (one: Fields) => String(one.local_sale_item_id ?? one.sale_item_local_id ?? '')
 
 const byIds = <One extends { id: number }>(list: readonly One[]) => new Map(list.map(one => [one.id, one]))
 
-/** What a bill has sold as these goods, whatever they are called now. */
+/** The products, quantity and price of such goods, as the line says that has sold them, and not only the device. */
 async function readGoods(queries: Queries, businessId: number, goods: readonly Fields[]) {
   const byLocalId = await findByLocalIds(queries, 'sale_items', businessId, goods.map(localIdOf))
   const ids = goods.map(one => one.sale_item_id).filter(isServerId)
@@ -150,7 +151,7 @@ async function readGoods(queries: Queries, businessId: number, goods: readonly F
 async function readBack(queries: Queries, businessId: number, productIds: number[]) {
   const rows = await queries.query<{ name: string; quantity: unknown }>(
     `select concat_ws(' ', substring(data->>'notes' from '^(?:Refund #|Exchange return - Token: )[^ ,]+'),
-                      data->>'product_id') as name, sum((data->>'quantity')::float8) as quantity
+                      data->>'product_id') as name, sum(${numberIn(`data->>'quantity'`)}) as quantity
        from stock_movements
       where business_id = $1 and data->>'product_id' = any($2) and data->>'movement_type' = 'in'
         and data->>'notes' ~ '^(Refund #|Exchange return - )'

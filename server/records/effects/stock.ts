@@ -159,20 +159,21 @@ export async function findSameMovement(
   return opening && toRecord<'stock_movements'>(opening)
 }
 
-/** Cost, supplier and bill can be corrected. What moved has moved. */
+/** Cost, supplier and bill can be corrected. What moved has moved, and for the reason that it says. */
 export async function correctMovement(
   records: RecordWriter,
   movement: ShopRecord,
   changes: Fields,
 ): Promise<Fields> {
-  const { product_id, quantity, movement_type, stock_before, stock_after, total_cost, ...others } = changes
+  const { product_id, quantity, movement_type, notes, stock_before, stock_after, total_cost, ...others } =
+    changes
   const cost = readNumber(others.cost)
   if (cost !== null && movement.movement_type === 'in') await correctAverage(records, movement, cost)
   return isTakenOut(movement) ? without(others, KEPT) : others
 }
 
-/** What was taken out of the stock stays in its history and among the removed goods, and says why. */
-const KEPT = new Set(['deleted_at', 'stock_remove_category', 'notes', 'source'])
+/** What was taken out of the stock stays in its history and among the removed goods. */
+const KEPT = new Set(['deleted_at', 'stock_remove_category', 'source'])
 
 /** From all deliveries, also those that the correcting device has not heard of. */
 async function correctAverage(records: RecordWriter, movement: ShopRecord, cost: number): Promise<void> {
