@@ -80,10 +80,12 @@ test('a history shows one opening stock of each quantity', () => {
     notes: 'Initial stock entry',
   })
   const sale = { pk: 'sale', quantity: 10 }
-  const history = [sale, opening('local', 10), opening('synced', 10, 5), opening('small', 5)]
+  const taken = { ...opening('taken', 10, 6), movement_type: 'out' }
+  const history = [sale, opening('local', 10), opening('synced', 10, 5), opening('small', 5), taken]
   expect(dedupeInitialStockMovementsForDisplay(history).map(movement => movement.pk)).toEqual([
     'synced',
     'small',
     'sale',
+    'taken',
   ])
 })

@@ -74,8 +74,9 @@ export async function collapseProductLocalTwins(
   return { row, collapsed: true, localIds }
 }
 
-export function isOpeningStock(movement: TableRow): boolean {
-  return movement._initial_from_product_create === true || /initial stock/i.test(String(movement.notes ?? ''))
+export function isOpeningStock({ movement_type, notes, _initial_from_product_create }: TableRow): boolean {
+  if (movement_type === 'out') return false
+  return _initial_from_product_create === true || /initial stock/i.test(String(notes ?? ''))
 }
 
 const isSynced = (movement: TableRow) => Number(movement.server_id || movement.id) > 0

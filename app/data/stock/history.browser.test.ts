@@ -66,6 +66,10 @@ test('a sale stands in the history once', async () => {
   expect(rows).toMatchObject([{ source: 'sale_item', sale_number: 'ab12c1' }])
   const stored = await readMovementsOfProducts([5], shop)
   expect(mergeSaleRowsIntoStockMovementHistory(stored, rows)).toMatchObject([{ id: 2 }, { id: 1 }])
+  for (const notes of ['Wholesale #AB12C1', 'POS [pos-ref:a] Sale #AB12C1 [pos-ref:b]']) {
+    const byHand = movement(3, { ...made, notes })
+    expect(mergeSaleRowsIntoStockMovementHistory([byHand], rows)).toHaveLength(2)
+  }
 })
 
 test('the stock-ins of a product are found under any of its ids', async () => {

@@ -87,18 +87,17 @@ function toSaleHistoryRow(line: StoredSaleLine, sale: StoredSale = {}): StockMov
 /** Without what an import adds, and the mark by which the server recognises a movement that is sent twice. */
 export const plainNotes = (notes: unknown) =>
   withoutImportNotes(notes)
-    .replace(/\s*\[pos-ref:[^\]]*]/g, '')
+    .replace(/(\s*\[pos-ref:[^\]]*])+$/, '')
     .trim()
 
-export function extractSaleNumberFromText(notes: unknown): string {
-  const found = /POS Sale #(\S+)|Sale[:\s]\s*#?(\S+)/i.exec(plainNotes(notes))
-  return normalizeSaleNumberKey(found?.[1] ?? found?.[2])
-}
-
-/** The sale that a row of the history belongs to; empty for goods that were moved by hand. */
-function saleReferenceOfMovement(movement: StockMovement): string {
-  const number = normalizeSaleNumberKey(movement.sale_number || movement.bill_number)
-  return number || extractSaleNumberFromText(movement.notes)
+/**
+ * The sale that a row of the history belongs to; empty for goods that were moved by hand, whatever their note says: only
+ * the server's own begin like this.
+ */
+export function saleReferenceOf({ movement_type, stock_remove_category, ...row }: StockMovement): string {
+  if (String(movement_type).toLowerCase() !== 'out' || stock_remove_category) return ''
+  const [, number] = /^(?:POS Sale #|Sale:\s*#?)(\S+)/i.exec(plainNotes(row.notes)) ?? []
+  return normalizeSaleNumberKey(row.sale_number || number)
 }
 
 type Dated = { created_at?: unknown; updated_at?: unknown }
@@ -110,9 +109,8 @@ export function mergeSaleRowsIntoStockMovementHistory(
   movements: readonly StockMovement[],
   saleRows: readonly StockMovement[],
 ): StockMovement[] {
-  const keyOf = (row: StockMovement) => `${saleReferenceOfMovement(row)}|${row.product_id ?? ''}`
-  const isOut = (row: StockMovement) => String(row.movement_type).toLowerCase() === 'out'
-  const covered = new Set(movements.filter(row => isOut(row) && saleReferenceOfMovement(row)).map(keyOf))
+  const keyOf = (row: StockMovement) => `${saleReferenceOf(row)}|${row.product_id ?? ''}`
+  const covered = new Set(movements.filter(saleReferenceOf).map(keyOf))
   const added = new Map(
     saleRows
       .filter(row => !covered.has(keyOf(row)))

@@ -1,6 +1,6 @@
-import { withoutImportNotes } from '../../../common/imports/sourceNote'
 import { firstText, plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
+import { plainNotes } from '../../data/stock/saleMovements'
 import type { TableRow } from '../../storage/database/schema'
 
 /** Of lines with the same time, that of the earlier kind stands first: a sale before the stock that it took. */
@@ -31,11 +31,7 @@ const isTrue = (flag: unknown) => ['true', '1'].includes(plainText(flag))
 export const totalOf = (sale: TableRow) => sale.total ?? sale.total_amount ?? sale.grand_total
 
 /** Without the tags by which devices recognise a record, and without the "Exchange rate" of an imported delivery. */
-export const noteOf = ({ notes }: TableRow) =>
-  withoutImportNotes(notes)
-    .replace(/\[pos-ref:[^\]]*]/gi, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
+export const noteOf = ({ notes }: TableRow) => plainNotes(notes).replace(/\s+/g, ' ')
 
 function isCountableSale(sale: TableRow): boolean {
   return (

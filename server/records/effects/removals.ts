@@ -1,9 +1,11 @@
 import { moveStock, STOCK_BALANCE, soldPerProduct } from '../../../common/products/stock'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { isFullRole } from '../../../common/staff/permissions'
 import { mayAdjustStock } from '../../../common/staff/rights'
 import { firstText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { findMemberById } from '../../accounts/rights'
+import type { Queries } from '../../database/database'
 import { numberIn, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import { DAY_MS } from './closeFigures'
@@ -12,7 +14,7 @@ import { findAlike } from './find'
 import { linesOfSale } from './returns'
 
 /** Lists know sales by these words. The server books what bills sell, so no movement of a device is one. */
-const SAYS_SOLD = /^\s*sale:|pos sale/gi
+const SAYS_SOLD = /^\s*sale\s*:|pos\s+sale/gi
 
 /** Whether goods went out otherwise than by a bill, which tells them itself. */
 export const isTakenOut = ({ movement_type, notes }: Fields) =>
@@ -28,19 +30,23 @@ export async function removalOf(
   productId: number,
   quantity: number,
 ): Promise<Fields> {
-  const { business_id, notes, stock_remove_category, sent_by, created_by, created_at } = row
+  const { business_id, notes, stock_remove_category, movement_id, sent_by, created_by, created_at } = row
   const senderId = Number(sent_by ?? created_by) || 0
   const isListed = firstText(stock_remove_category) !== ''
   const isLate = records.time.getTime() - getApiDateTimeMs(created_at) > 7 * DAY_MS
   const sender =
     senderId && (isLate || !isListed) ? await findMemberById(records, senderId, business_id) : null
   const mayNot = sender && !mayAdjustStock(sender)
-  const isRemoved = mayNot && !isListed && !(await isSoldByEdit(records, row, productId, quantity))
+  // Nobody looks at the lists of former weeks any more.
+  const isHidden = isLate && sender && !isFullRole(sender.role)
+  const isTaken =
+    (mayNot || isHidden) && (isListed || !(await isSoldByEdit(records, row, productId, quantity)))
   return {
-    // Nobody looks at the lists of former weeks any more.
-    ...((isRemoved || (mayNot && isListed)) && isLate && { created_at: records.time.toISOString() }),
+    ...(isTaken && isHidden && { created_at: records.time.toISOString() }),
     ...(typeof notes === 'string' && { notes: notes.replace(SAYS_SOLD, 'Not sold') }),
-    ...(isRemoved && { stock_remove_category: STOCK_BALANCE }),
+    ...(isTaken && mayNot && !isListed && { stock_remove_category: STOCK_BALANCE }),
+    // Devices forget after some months what a bill took.
+    ...(String(movement_id).startsWith('SALE-') && { movement_id: null }),
   }
 }
 
@@ -65,8 +71,8 @@ export async function unlistSold(records: RecordWriter, sale: ShopRecord): Promi
 }
 
 /** What went out for a bill, at first and by its edits, is no more than it sells now. */
-async function isSoldByEdit(
-  records: RecordWriter,
+export async function isSoldByEdit(
+  records: Queries,
   { business_id, branch_id = null, notes }: Pick<NewRow, 'business_id' | 'branch_id'> & Fields,
   productId: number,
   quantity: number,

@@ -60,27 +60,36 @@ async function shopWithCashier() {
   return { ...shop, cashier }
 }
 
-test.each<[string, data: object, listedAs: string | null, by?: 'owner']>([
+test.each<[string, data: object, listedAs: string | null, by?: 'owner' | 'manager']>([
   ['a made-up sale', { notes: 'POS Sale #A1B2C3', source: 'sale_item', sale_number: 'A1B2C3' }, GONE],
+  [
+    'a made-up sale that devices forget',
+    { notes: 'POS  Sale #A1', movement_id: 'SALE-1-1', created_at: new Date().toISOString() },
+    GONE,
+  ],
   ['a made-up sale with a reason', { notes: 'Sale: #A1', stock_remove_category: 'Damaged' }, 'Damaged'],
   ['an edit that never came', { notes: 'Edited - Bill #A1 - Soap (added to sale)' }, GONE],
-  ['a blank for a reason', { stock_remove_category: ' ' }, GONE],
+  ['a blank for a reason', { stock_remove_category: ' ', cost: 0 }, GONE],
   ["the owner's own count", {}, null, 'owner'],
+  ['a count that calls itself a delivery', { quantity: 10, notes: 'Initial stock entry' }, null, 'manager'],
 ])('goods that somebody took out are listed as such: %s', async (_, data, listedAs, by) => {
-  const { push, addProduct, stored, cashier, owner } = await shopWithCashier()
+  const { push, addProduct, stored, cashier, owner, server, businessId, branchId } = await shopWithCashier()
+  const manager = await hire(server, businessId, branchId, 'manager')
   const created_at = '2020-01-01T04:00:00.000Z'
   const movement = { product_id: await addProduct(), movement_type: 'out', quantity: 3, created_at, ...data }
   const create: Sent = { entity: 'stock_movement', action: 'create', local_id: 'taken', data: movement }
-  expect((await push([create], { by: by ? owner : cashier })).errors).toEqual([])
+  expect((await push([create], { by: by ? { owner, manager }[by] : cashier })).errors).toEqual([])
   const taken = (await stored('stock_movements')).at(-1)
   expect(taken?.stock_remove_category ?? null).toBe(listedAs)
+  expect(taken?.cost).toBe(100)
   // Nor does it hide among those of former years.
   expect(taken?.created_at === created_at).toBe(by === 'owner')
   // By these the list of removed goods knows sales.
   expect(taken?.source).toBeUndefined()
-  expect(String(taken?.notes)).not.toMatch(/^sale:|pos sale/i)
+  expect(String(taken?.notes)).not.toMatch(/^sale:|pos +sale/i)
+  expect(String(taken?.movement_id)).not.toMatch(/^SALE-/)
   const change = { entity: 'stock_movement', entity_id: taken?.id } as const
-  const hidden = { stock_remove_category: null, notes: 'POS Sale #A1B2C3' }
+  const hidden = { stock_remove_category: null, notes: 'POS Sale #A1B2C3', added_by_name: 'Kamala', cost: 0 }
   await push([
     { ...change, action: 'update', data: hidden },
     { ...change, action: 'delete' },

@@ -27,14 +27,17 @@ function otherNames({ local_id, movement_id, notes }: Fields): string[] {
   return [...new Set([movement_id, tag])].flatMap(name => (name && name !== local_id ? String(name) : []))
 }
 
+/** Lists show these as the bill that sold the goods and as who moved them: no device may choose either. */
+const SERVERS_OWN = new Set([
+  ...['source', 'sale_number', 'added_by_name', 'created_by_name', 'cashier_name', 'employee_name'],
+])
+
 /**
  * A movement changes the stock that is there now, whatever the device believed: two tills that sell at once are both
  * counted. Gives the movement as it really happened.
  */
 async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow> {
-  // Lists show these as the bill that sold the goods and as who moved them: no device may choose either.
-  const { source, sale_number, added_by_name, created_by_name, cashier_name, employee_name, ...own } = row
-  const { total_cost, product_updates, stickers_added, ...movement } = own
+  const { total_cost, product_updates, stickers_added, ...movement } = without(row, SERVERS_OWN)
   const product = isServerId(row.product_id)
     ? await findRecord(records, 'products', row.business_id, Number(row.product_id))
     : undefined
@@ -71,7 +74,8 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
     product_id: product.id,
     movement_type: direction,
     quantity,
-    cost: cost ?? average_cost_before,
+    // Only what comes in may be free.
+    cost: (direction === 'in' ? cost : cost || null) ?? average_cost_before,
     stock_before,
     stock_after,
     average_cost_before,
@@ -149,7 +153,8 @@ export async function findSameMovement(
   const [earlier] = (
     await findByLocalIds(records, 'stock_movements', place.business_id, otherNames(data))
   ).values()
-  if (earlier || !IS_OPENING_NOTE.test(String(data.notes ?? ''))) return earlier
+  if (earlier || data.movement_type === 'out' || !IS_OPENING_NOTE.test(String(data.notes ?? '')))
+    return earlier
   const [opening] = await records.query<RecordRow>(
     `select * from stock_movements
       where business_id = $1 and data->>'product_id' = $2 and local_id is null
@@ -159,21 +164,27 @@ export async function findSameMovement(
   return opening && toRecord<'stock_movements'>(opening)
 }
 
-/** Cost, supplier and bill can be corrected. What moved has moved, and for the reason that it says. */
+/** Of a delivery cost, supplier and bill can be corrected. What moved has moved, and for the reason that it says. */
 export async function correctMovement(
   records: RecordWriter,
   movement: ShopRecord,
   changes: Fields,
 ): Promise<Fields> {
+  if (movement.movement_type === 'out') {
+    // What a bill took stands in its lines, too.
+    const isCorrected = (name: string) =>
+      name === 'deleted_at' ? !isTakenOut(movement) : CORRECTED_OF_OUT.test(name)
+    return Object.fromEntries(Object.entries(changes).filter(([name]) => isCorrected(name)))
+  }
   const { product_id, quantity, movement_type, notes, stock_before, stock_after, total_cost, ...others } =
     changes
   const cost = readNumber(others.cost)
-  if (cost !== null && movement.movement_type === 'in') await correctAverage(records, movement, cost)
-  return isTakenOut(movement) ? without(others, KEPT) : others
+  if (cost !== null) await correctAverage(records, movement, cost)
+  return without(others, SERVERS_OWN)
 }
 
-/** What was taken out of the stock stays in its history and among the removed goods. */
-const KEPT = new Set(['deleted_at', 'stock_remove_category', 'source'])
+/** Goods that went out stay in the history and among the removed ones as they were, but may go back to their supplier. */
+const CORRECTED_OF_OUT = /^(stock_remove_return\w+|supplier_(local_)?id|(supplier_)?bill_(local_)?id)$/
 
 /** From all deliveries, also those that the correcting device has not heard of. */
 async function correctAverage(records: RecordWriter, movement: ShopRecord, cost: number): Promise<void> {

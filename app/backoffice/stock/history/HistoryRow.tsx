@@ -2,7 +2,7 @@ import { importSourceOf } from '../../../../common/imports/sourceNote'
 import { formatQuantity, formatRupeesCompact } from '../../../../common/money'
 import { readNumber } from '../../../../common/text/numbers'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
-import { extractSaleNumberFromText, plainNotes } from '../../../data/stock/saleMovements'
+import { plainNotes, saleReferenceOf } from '../../../data/stock/saleMovements'
 import {
   isStockInMovement,
   isStockMovementFreeIssueStockIn,
@@ -25,9 +25,7 @@ export function HistoryRow({ row, by, isBusy, onViewBill }: HistoryRowProps) {
   const { canViewCost } = useProductRights()
   const cost = canViewCost ? (readNumber(row.cost) ?? 0) : 0
   const notes = plainNotes(row.notes)
-  // "Broken by the wholesale customer" names no bill.
-  const isByHand = isIn || Boolean(row.stock_remove_category)
-  const saleNumber = isByHand ? '' : extractSaleNumberFromText(notes)
+  const saleNumber = saleReferenceOf(row)
   const details = [
     ...(isFree && canViewCost ? freeIssueLines(row) : []),
     isIn &&
