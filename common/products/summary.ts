@@ -20,6 +20,10 @@ export const stockOf = (product: AnyProduct) => readNumber(product.stock) ?? 0
 /** An average of 0 is a cost: those goods were free. */
 export const unitCostOf = (product: AnyProduct) => readNumber(product.average_cost ?? product.cost_price) ?? 0
 
+/** Such a product is on no list and in no total. */
+export const isSwitchedOff = ({ is_active }: Pick<AnyProduct, 'is_active'>) =>
+  ['false', 'f', '0'].includes(String(is_active))
+
 const plain = (text: unknown) => (typeof text === 'string' ? text.trim().toLowerCase() : '')
 
 /** Pauses now and then, so that a screen can draw in between. `categoryById` has the names under each id as text. */

@@ -26,7 +26,7 @@ const SUMMARY = `
       from products p
       left join categories c on c.business_id = $1 and c.id::text = p.data->>'category_id' and c.deleted_at is null
      where p.business_id = $1 and ($2::bigint is null or p.branch_id = $2) and p.deleted_at is null
-       and coalesce(p.data->>'is_active', '') not in ('false', '0'))
+       and coalesce(p.data->>'is_active', '') not in ('false', 'f', '0'))
   select count(*) as total_products,
          coalesce(sum(round(stock * cost, 2)), 0)::float8 as total_cost_value,
          coalesce(sum(round(stock * price, 2)), 0)::float8 as total_sale_value,

@@ -1301,6 +1301,9 @@ test('what staff take off the lists with money in it is told once', async () => 
     create('account', { account_name: 'Tea and food', account_type: 'Expense', opening_balance: 5000 }),
     create('product', { product_name: 'Lamp', initial_stock: 2, cost_price: 500 }),
   ]
+  const iron = create('product', { product_name: 'Iron', initial_stock: 5, cost_price: 10 })
+  const count = (quantity: number) =>
+    create('stock_movement', { product_id: iron.local_id, movement_type: 'out', quantity, notes: 'Counted' })
   const inUse = { is_active: true, status: 'active' }
   const hidden = [
     create('customer', { ...inUse, customer_name: 'Kamal', opening_balance: 16_000 }),
@@ -1325,7 +1328,9 @@ test('what staff take off the lists with money in it is told once', async () => 
     ({ entity: String(one?.entity), action: 'delete', local_id: one?.local_id }) as const
   const passEvening = eveningsOf(server)
   await passEvening()
-  await push([...made, ...hidden, ...bought])
+  await push([...made, ...hidden, ...bought, iron, count(1)])
+  // Nor is anything hidden by counting it to nothing first.
+  await push([count(3), { ...iron, action: 'update', data: { is_active: 'false' } }], { by })
   const ravi = { entity: 'customer', action: 'update', local_id: made[1]?.local_id } as const
   await push([{ ...ravi, data: { opening_balance: 0 } }, ...made.slice(0, -1).map(remove)], { by })
   await push([remove(made.at(-1))])
@@ -1340,7 +1345,7 @@ test('what staff take off the lists with money in it is told once', async () => 
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ body }) => /lists by|opening/.test(String(body)))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 103,150 · taken off the lists by ${by.person.username} · Television with 1 in stock, Asha who owed money, Kamal who owed money, Fan with 3 in stock, Account Safe with money in it, Radio with 2 in stock, Piyal who bought on credit, Flyer with 9 in stock`,
+    `Rs. 103,190 · taken off the lists by ${by.person.username} · Television with 1 in stock, Asha who owed money, Kamal who owed money, Fan with 3 in stock, Account Safe with money in it, Radio with 2 in stock, Piyal who bought on credit, Iron with 1 in stock and 3 booked out by hand, Flyer with 9 in stock`,
     `Rs. 90 · taken off the lists by ${by.person.username} · Account Bank with money in it`,
     `Rs. 700 · sent by ${by.person.username} · Ravi by the opening balance`,
   ])

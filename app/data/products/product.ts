@@ -1,3 +1,4 @@
+import { isSwitchedOff } from '../../../common/products/summary'
 import type { ProductFields } from '../../../common/records/fields/products'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { TableRow } from '../../storage/database/schema'
@@ -25,7 +26,7 @@ export function toProduct(row: TableRow): Product {
 }
 
 export function isActiveProduct(product: ProductPatch | null | undefined): boolean {
-  return !!product && !product.deleted_at && ![false, 0, '0'].includes(product.is_active as never)
+  return !!product && !product.deleted_at && !isSwitchedOff(product)
 }
 
 /** A product may be asked for by each of these. 7 and "7" are one id. */

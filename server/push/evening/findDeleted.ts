@@ -1,5 +1,6 @@
 import { creditCentsOf } from '../../../common/customers/credit'
 import { formatQuantity, readCents, sumOf, toCents } from '../../../common/money'
+import { moveStock } from '../../../common/products/stock'
 import { stockOf, unitCostOf } from '../../../common/products/summary'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { plainText } from '../../../common/text/cleanText'
@@ -8,8 +9,9 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { isListed } from '../../records/effects/listed'
+import { isSoldByEdit } from '../../records/effects/removals'
 import { type RecordRow, toRecord } from '../../records/read'
-import { hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
+import { ARE_OWNERS, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
 
 /**
  * Nobody takes what they have bought on credit off their pay any more. Of those who have just left, earlier pays have
@@ -25,6 +27,28 @@ export async function owedByEmployee(
     [business_id, String(id), deleted_at !== null],
   )
   return sumOf(rows, row => creditCentsOf(toRecord<'sales'>(row)))
+}
+
+/**
+ * What staff have booked out of each of these products by hand. They may tell it a week late, and whoever counts goods to
+ * nothing deletes the product a few days later.
+ */
+async function bookedOut(queries: Queries, businessId: number, productIds: number[]) {
+  const quantities = new Map<number, number>()
+  const rows = await queries.query<RecordRow>(
+    `select * from stock_movements
+      where business_id = $1 and data->>'product_id' = any($2) and data->>'movement_type' = 'out'
+        and coalesce(data->>'movement_id', '') not like 'SALE-%' and created_at > now() - interval '2 weeks'
+        and not array[coalesce(data->>'sent_by', data->>'created_by', '')] ${ARE_OWNERS}`,
+    [businessId, productIds.map(String)],
+  )
+  for (const row of rows) {
+    const movement = toRecord<'stock_movements'>(row)
+    const id = Number(movement.product_id)
+    if (await isSoldByEdit(queries, movement, id, 0)) continue
+    quantities.set(id, moveStock(quantities.get(id) ?? 0, readNumber(movement.quantity) ?? 0))
+  }
+  return quantities
 }
 
 /** The others are headings, under which the ledger adds up what was spent, earned or is owed. */
@@ -44,6 +68,8 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
   const rows = found.filter(row => !isListed(row.kind, toRecord<'customers'>(row)))
   const bought = new Map<number, number>()
   for (const row of rows) if (row.kind === 'employees') bought.set(row.id, await owedByEmployee(queries, row))
+  const products = rows.flatMap(({ kind, id }) => (kind === 'products' ? id : []))
+  const booked = await bookedOut(queries, span[0], products)
   const taken = rows.flatMap((row): Stray[] => {
     const stored = toRecord<'customers'>(row)
     const departure = readStoredList<Fields>(stored.departures).findLast(({ no }) => isWithin(span, no))
@@ -51,16 +77,20 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
     const boughtCents = bought.get(row.id)
     if (boughtCents !== undefined)
       return boughtCents > 0 ? [{ ...record, cents: boughtCents, trouble: 'who bought on credit' }] : []
-    const stock = stockOf(record)
     const balanceCents = readCents(record.current_balance)
     if (row.kind === 'customers' || row.kind === 'accounts') {
       if (row.kind === 'accounts' && !holdsMoney(record)) return []
       const trouble = row.kind === 'customers' ? 'who owed money' : 'with money in it'
       return balanceCents > 0 ? [{ ...record, cents: balanceCents, trouble }] : []
     }
+    const [stock, out] = [Math.max(0, stockOf(record)), booked.get(row.id) ?? 0]
     // Not every shop enters its costs.
-    const cents = toCents(stock * (unitCostOf(record) || (readNumber(record.selling_price) ?? 0)))
-    return stock > 0 ? [{ ...record, cents, trouble: `with ${formatQuantity(stock)} in stock` }] : []
+    const cents = toCents((stock + out) * (unitCostOf(record) || (readNumber(record.selling_price) ?? 0)))
+    const goods = [
+      stock > 0 && `${formatQuantity(stock)} in stock`,
+      out > 0 && `${formatQuantity(out)} booked out by hand`,
+    ].filter(Boolean)
+    return goods.length > 0 ? [{ ...record, cents, trouble: `with ${goods.join(' and ')}` }] : []
   })
   return { title: 'Please check', done: 'taken off the lists', taken }
 }

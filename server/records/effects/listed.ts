@@ -1,3 +1,4 @@
+import { isSwitchedOff } from '../../../common/products/summary'
 import type { Kind } from '../../../common/records/kinds'
 import { isActiveEmployee } from '../../../common/staff/employees'
 import type { Fields } from './effects'
@@ -5,7 +6,7 @@ import type { Fields } from './effects'
 /** As the lists of devices have it. */
 const ARE_ACTIVE: Partial<Record<Kind, (record: Fields) => boolean>> = {
   customers: ({ is_active }) => is_active !== false,
-  products: ({ is_active }) => ![false, 0, '0'].includes(is_active as never),
+  products: product => !isSwitchedOff(product),
   accounts: ({ status }) => status === 'active',
   employees: isActiveEmployee,
 }
