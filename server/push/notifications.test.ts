@@ -202,6 +202,7 @@ test.each([
   ['said to have been reduced', { discount_amount: 85_000 }],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
   ["put in a colleague's name", { cashier_id: 9 }],
+  ['called that of a colleague', { cashier_name: 'Kamala' }],
 ])('a finished bill that is %s keeps what stood there', async (_name, data, payment_method = 'cash') => {
   const { push, addProduct, stored } = await pushingShop()
   const till = {
@@ -210,6 +211,7 @@ test.each([
     register_number: 'REG-1',
     customer_id: 7,
     cashier_id: 8,
+    cashier_name: 'Nimal',
     gross_profit: 90,
   }
   const payments = [{ method: payment_method, amount: 300 }]

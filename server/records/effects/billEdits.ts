@@ -81,6 +81,7 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
   customer_local_id: String,
   employee_id: String,
   cashier_id: String,
+  cashier_name: String,
   payments: list =>
     Array.isArray(list)
       ? list.map(one => `${Object(one).method} ${readCents(Object(one).amount)}`).sort()

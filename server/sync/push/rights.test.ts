@@ -300,7 +300,20 @@ test("what somebody books in a colleague's name says who sent it, an edit does n
     local_id: 'lunch',
     data: { amount: 300, ...other },
   } as const
-  await push([sale(soap, 1, own), bill, expense], { by: cashier })
+  const payment = { amount: 300, created_by_name: 'Kamala' }
+  const paid = [own, other].map(
+    (maker): Sent => ({
+      ...{ entity: 'customer_payment', action: 'create', local_id: unique('paid') },
+      data: { ...payment, ...maker },
+    }),
+  )
+  await push([sale(soap, 1, own), bill, expense, ...paid], { by: cashier })
+  await push([{ ...paid[0], action: 'update', data: payment } as Sent], { by: cashier })
+  const { username } = cashier.person
+  expect(await stored('customer_payments')).toMatchObject([
+    { created_by_name: username },
+    { created_by_name: expect.stringMatching(`^(?!Kamala).+, sent by ${username}$`) },
+  ])
   const edit = { created_by: cashier.person.id, sent_by: owner.person.id, notes: 'later' }
   await push([{ ...bill, action: 'update', data: edit }], { by: cashier })
   const named = { ...other, sent_by: cashier.person.id }
