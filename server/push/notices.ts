@@ -247,9 +247,9 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Sur
 
 const WITH_CHANGES: readonly Kind[] = ['sales', 'cash_registers', 'timecards']
 
-/** A customer pays at the till, or into an account of the ledger. */
-export const kindOf = ({ kind, record }: { kind: Kind; record: object }) =>
-  kind === 'transactions' && isCustomerIncome(record) ? 'customer_payments' : kind
+/** A customer pays at the till, or into an account of the ledger. What leaves another account is not his money. */
+export const kindOf = ({ kind, record }: { kind: Kind; record: Fields }) =>
+  kind === 'transactions' && isCustomerIncome(record) && !isPaidOut(record) ? 'customer_payments' : kind
 
 /** Whether it may be worth a message, before anything is looked up for it. */
 export function mayBeNews(happening: Happening): boolean {

@@ -1576,6 +1576,7 @@ test('money that leaves an account by hand is told, and what a change of one rec
       entry('Income', 300, { ...mark, posting_key: keys[1] }),
       entry('Payment', 300, { ...mark, posting_key: keys[0], supplier_id: 7 }),
       entry('Income', 70),
+      entry('Income', 40, { from_account_id: account?.id, customer_name: 'Nimal' }),
       entry('Expense', 60, { date: '2024-01-02' }),
       entry('Expense', 50, { ...mark, posting_key: `cash:${account?.id}` }),
       { ...bus, action: 'update', data: { salary_payment_ref: new_ids[String(advance.local_id)] } },
@@ -1591,6 +1592,7 @@ test('money that leaves an account by hand is told, and what a change of one rec
     .poll(told, PATIENCE)
     .toEqual([
       `Asha · Rs. 2,000 · ${sender}`,
+      `Rs. 40 · Income · from Cash · into Cash · of Nimal · ${sender}`,
       `Rs. 50 · Expense · from Cash · ${sender}`,
       `Rs. 60 · Expense · from Cash · dated 2024-01-02 · ${sender}`,
     ])
