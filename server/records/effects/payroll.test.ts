@@ -79,6 +79,16 @@ test('a payment of one cent stands for no installment', async () => {
   ])
 })
 
+test('a payment has paid one installment, whichever it is said to have paid later', async () => {
+  const { push, stored } = await pushingShop()
+  await push([create('employee_loan', 'loan', { ...terms, repayments: rows }), payment('first')])
+  await push([editLoan({ repayments: paidBy('first') })])
+  await push([edit('salary_payment', 'first', { repayment_id: 'inst2' })])
+  const paid = rows.map(row => (row.seq === 2 ? { ...row, status: 'paid' } : row))
+  await push([editLoan({ repayments: paid })])
+  expect(await stored('employee_loans')).toMatchObject([{ paid_amount: 600, paid_by_nobody: 300 }])
+})
+
 test('a loan that arrives before its employee and its payment gets their ids', async () => {
   const { push, stored } = await pushingShop()
   const { new_ids } = await push([

@@ -104,7 +104,8 @@ export const salaryPayments: Effects = {
     }
     return payments
   },
-  change(_records, _payment, changes) {
+  change(_records, _payment, { loan_id, loan_local_id, repayment_id, ...changes }) {
+    // Which installment it has paid stays: it would pay one after the other.
     refuseNegative(changes.advance_payment)
     return changes
   },
