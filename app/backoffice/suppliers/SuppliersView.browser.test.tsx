@@ -44,13 +44,14 @@ beforeEach(async () => {
       row('supplier_bills', 4, { supplier_id: 6, bill_amount: 40 }),
       row('transactions', 1, { supplier_id: 1, amount: 100, status: 'Pending' }),
       row('transactions', 2, { supplier_id: 1, amount: 300, status: 'Cancelled' }),
+      row('transactions', 4, { supplier_id: 1, amount: 600, status: 'Completed', type: 'Income' }),
       row('transactions', 3, { supplier_id: 3, amount: 50, status: 'Completed' }),
       row('bank_account_profiles', 1, { account_details }),
     ],
   })
 })
 
-test('every bill counts once, also of a supplier of another branch; cancelled payments and credit with others do not', async () => {
+test('every bill counts once, also of a supplier of another branch; cancelled payments, income and credit with others do not', async () => {
   open()
   await expect.element(page.getByText('4 of 4 suppliers')).toBeVisible()
   expect(rowsOf('Need to Pay')).toEqual(['AcmeRs. 600', 'Harbour MillsRs. 40', 'Tea HouseRs. 900'])

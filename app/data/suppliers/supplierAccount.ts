@@ -2,6 +2,7 @@ import { readCents, sumOf, toRupees } from '../../../common/money'
 import { plainText } from '../../../common/text/cleanText'
 
 interface Payment {
+  type?: unknown
   amount?: unknown
   status?: unknown
 }
@@ -11,7 +12,9 @@ export const isPending = ({ status }: Payment) => plainText(status) === 'pending
 export const isPaid = ({ status }: Payment) => ['completed', 'paid', 'success'].includes(plainText(status))
 
 const billedCents = (bills: Bills) => sumOf(bills, bill => readCents(bill.bill_amount))
-const paidCents = (payments: readonly Payment[]) => sumOf(payments, ({ amount }) => readCents(amount))
+/** What came in has paid nobody, whoever is named with it. */
+const paidCents = (payments: readonly Payment[]) =>
+  sumOf(payments, ({ type, amount }) => (plainText(type) === 'income' ? 0 : readCents(amount)))
 
 /**
  * "Need to Pay": what one supplier has billed, less what was paid or promised to him. A pending cheque counts, a
