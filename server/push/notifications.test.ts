@@ -1238,6 +1238,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   const by = await hire(server, businessId, branchId, 'manager')
   const add = (product_name: string) => addProduct({ product_name, selling_price: 10_000 })
   const [tv, fan, rice, radio] = [await add('TV'), await add('Fan'), await add('Rice'), await add('Radio')]
+  const [iron, oil] = [await add('Iron'), await add('Oil')]
   const price = (entity_id: number, selling_price: number): Sent => ({
     ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
   })
@@ -1251,13 +1252,72 @@ test('goods that were sold while staff had lowered their price are told once it 
   await push([sell(rice, 9000), price(rice, 10_000), price(radio, 1), sell(radio, 1), price(radio, 10_000)])
   // Neither a small step nor another drop hides the first one.
   await push([price(tv, 2), price(tv, 1), price(tv, 10_000)], { by })
+  await push([price(iron, 1), sell(iron, 1), price(iron, 10_000), price(iron, 9990)], { by })
+  await push([price(oil, 5000), price(oil, 10_000)], { by })
   for (const _ of [1, 2]) await passEvening()
-  await push([price(fan, 8000), price(tv, 11_000)])
+  // The price of oil is the owner's, and stays.
+  await push([price(fan, 8000), price(tv, 11_000), price(oil, 7000), sell(oil, 7000)])
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 19,998 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000`,
+    `Rs. 39,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990`,
     `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
+  ])
+})
+
+test('what was ordered online at a lowered price is told however late it is confirmed, what was ordered before is not', async () => {
+  const service = createPushService()
+  const shop = await openOnlineShop({}, { fetchPublic: service.take })
+  const { server, businessId, branchId, owner, push, show, ask, manage } = shop
+  const phone = service.newBrowser()
+  await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
+  const by = await hire(server, businessId, branchId, 'manager')
+  const tv = await show({ product_name: 'TV', selling_price: 10_000 })
+  const rice = await show({ product_name: 'Rice', selling_price: 60 })
+  const price = (entity_id: number, selling_price: number): Sent => ({
+    ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
+  })
+  const order = (product_id: number, unit_price: number, quantity: number, fields = {}) => {
+    const items = [{ product_id, product_name: 'As seen', unit_price, quantity }]
+    return ask('/orders', orderOf(product_id, quantity, { items, ...fields }))
+  }
+  const passDays = async (days: number) => {
+    await server.database.query(
+      `update products set data = data || jsonb_build_object('price_drops', (
+         select jsonb_agg(one || jsonb_build_object('day', (one->>'day')::date - $2::int,
+                                                    'known_until', (one->>'known_until')::timestamptz - $2 * interval '1 day'))
+           from jsonb_array_elements(data->'price_drops') as one)) where business_id = $1 and data ? 'price_drops'`,
+      [businessId, days],
+    )
+    await server.database.query(
+      `update shop_orders set created_at = created_at - $2 * interval '1 day' where business_id = $1`,
+      [businessId, days],
+    )
+  }
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  const order_key = crypto.randomUUID()
+  await order(rice, 60, 1)
+  await order(tv, 10_000, 1, { order_key, delivery_charge: 0 })
+  await passDays(1)
+  await push([price(tv, 100), price(rice, 100), price(rice, 90)], { by })
+  await order(tv, 100, 3, { order_key })
+  await push([price(tv, 10_000), price(rice, 100)], { by })
+  await passDays(9)
+  // The owner's own price.
+  await push([price(tv, 7000)])
+  await passDays(9)
+  const items = [{ product_id: tv, quantity: 1, unit_price: 7000, line_total: 7000 }]
+  await push([sale(tv, 1, { total_amount: 7000, payments: [], items }), price(tv, 6900)])
+  for (const _ of [1, 2]) await passEvening()
+  for (const { id } of (await manage('GET', 'orders')).body)
+    expect(await manage('PATCH', `orders/${id}/status`, { status: 'confirmed' }, by)).toMatchObject({
+      status: 200,
+    })
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ body }) => String(body).includes(by.person.username))
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 29,700 · lowered by ${by.person.username} · TV sold at Rs. 100, now at Rs. 10,000`,
   ])
 })
 

@@ -36,7 +36,7 @@ export function keptPrice(
   const price = readNumber(selling_price) ?? 0
   const before = readNumber(product.selling_price) ?? 0
   if (selling_price === undefined || price === before) return {}
-  if (price < before) return { price_drops: withDrop(records, product, personId) }
+  if (price < before) return { price_drops: withDrop(records, product, price, personId) }
   const price_drops = withRaise(records, product, price)
   const former_price = lowestPriceOf(product, records.time)
   return {
@@ -54,23 +54,34 @@ export interface PriceDrop {
   day: string
   price: number
   raised_no?: number
+  /** The price since. */
   raised_to?: number
+  /** Until when tills may still sell at it. */
+  known_until?: string
 }
 
 /** A price that stays low for longer is the price of the shop. */
-const recentDrops = ({ price_drops }: ShopRecord, now: Date) =>
-  readStoredList<PriceDrop>(price_drops).filter(({ day }) => day >= later(now, -KNOWN_FOR_MS).slice(0, 10))
+const isRecent = ({ day }: PriceDrop, now: Date) => day >= later(now, -KNOWN_FOR_MS).slice(0, 10)
 
-function withDrop(records: RecordWriter, product: ShopRecord, by: number): Fields[] {
-  const drops = withDayChange(records, product, recentDrops(product, records.time), by)
-  const { raised_no, raised_to, ...drop } = drops.pop() ?? {}
-  const prices = [drop.price, product.selling_price].map(price => readNumber(price) ?? 0)
-  return [...drops, { ...drop, price: Math.max(...prices) }]
+/** An online order that was placed meanwhile may be confirmed much later. */
+const keptDrops = ({ price_drops }: ShopRecord, now: Date) =>
+  readStoredList<PriceDrop>(price_drops).filter(drop => drop.raised_no || isRecent(drop, now))
+
+function withDrop(records: RecordWriter, product: ShopRecord, price: number, by: number): Fields[] {
+  const drops = withDayChange(records, product, keptDrops(product, records.time), by)
+  const drop = drops.pop() ?? {}
+  const before = Math.max(...[drop.price, product.selling_price].map(one => readNumber(one) ?? 0))
+  // One that was raised stays so: a small step down would hide it.
+  return [...drops, { ...drop, price: before, raised_to: price }]
 }
 
 function withRaise(records: RecordWriter, product: ShopRecord, raised_to: number): PriceDrop[] {
-  const raised_no = records.lastNumber(product.business_id) + 1
-  return recentDrops(product, records.time).map(drop =>
-    Number(drop.raised_to) >= drop.price ? drop : { ...drop, raised_no, raised_to },
+  const raised = {
+    raised_no: records.lastNumber(product.business_id) + 1,
+    raised_to,
+    known_until: later(records.time, KNOWN_FOR_MS),
+  }
+  return keptDrops(product, records.time).map(drop =>
+    Number(drop.raised_to) >= drop.price || !isRecent(drop, records.time) ? drop : { ...drop, ...raised },
   )
 }

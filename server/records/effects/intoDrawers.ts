@@ -136,20 +136,20 @@ async function isTakenAtTill(queries: Queries, row: Fields): Promise<boolean> {
   return false
 }
 
-/** No till has taken the money of an online order. In a restored backup it waits for the bill that a device gives back. */
-export async function isOfOrder(
-  queries: Queries,
-  { business_id, id = null, local_id }: Fields,
-): Promise<boolean> {
+/** No till has taken the money of an online order. */
+export const isOfOrder = async (queries: Queries, bill: Fields) => Boolean(await findOrderOf(queries, bill))
+
+/** In a restored backup it waits for the bill that a device gives back. */
+export async function findOrderOf(queries: Queries, { business_id, id = null, local_id }: Fields) {
   const text = String(local_id ?? '')
   const orderId = Number.parseInt(text.slice(ORDER_BILL_ID.length), 10)
-  if (!text.startsWith(ORDER_BILL_ID) || !isServerId(orderId)) return false
-  const orders = await queries.query(
-    `select from shop_orders where business_id = $1 and id = $2
+  if (!text.startsWith(ORDER_BILL_ID) || !isServerId(orderId)) return undefined
+  const [order] = await queries.query<{ created_at: Date }>(
+    `select created_at from shop_orders where business_id = $1 and id = $2
         and case when $3::bigint is null then bills = '[]' else bills @> jsonb_build_array(jsonb_build_object('id', $3)) end`,
     [business_id, orderId, id],
   )
-  return orders.length > 0
+  return order
 }
 
 /**

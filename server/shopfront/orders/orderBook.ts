@@ -80,7 +80,9 @@ const PLACE = `with counter as (update shopfronts set last_order_number = last_o
                                  returning last_order_number)
   insert into shop_orders (business_id, order_number, order_key, order_source, shopper_id, agreed)
   select $1, last_order_number, $2, $3, $4, $5 from counter`
-const CORRECT = `update shop_orders set order_source = $3, shopper_id = coalesce($4, shopper_id), agreed = $5
+/** Other prices are those of this moment. */
+const CORRECT = `update shop_orders set order_source = $3, shopper_id = coalesce($4, shopper_id), agreed = $5,
+    created_at = case when agreed->'items' = $5::jsonb->'items' then created_at else now() end
   where business_id = $1 and order_key = $2`
 
 /** With `shopperId`, only among that shopper's own. */
