@@ -1361,6 +1361,7 @@ test('what staff take off the lists with money in it is told once', async () => 
     create('account', { account_name: 'Bank', opening_balance: 90, branch_id: null }),
     create('account', { account_name: 'Empty' }),
     create('account', { account_name: 'Tea and food', account_type: 'Expense', opening_balance: 5000 }),
+    create('supplier', { supplier_name: 'Lanka Soap' }),
     create('product', { product_name: 'Lamp', initial_stock: 2, cost_price: 500 }),
   ]
   const iron = create('product', { product_name: 'Iron', initial_stock: 5, cost_price: 10 })
@@ -1373,6 +1374,8 @@ test('what staff take off the lists with money in it is told once', async () => 
     create('account', { ...inUse, account_name: 'Safe', opening_balance: 14_000 }),
     create('employee', { ...inUse, full_name: 'Piyal' }),
     create('employee', { ...inUse, full_name: 'Nimal' }),
+    create('supplier', { ...inUse, supplier_name: 'Mills' }),
+    create('supplier', { ...inUse, supplier_name: 'Ceylon Tea' }),
     create('customer', { ...inUse, customer_name: 'Saman', opening_balance: 400 }),
   ]
   const bought = [-1, -90].map((days, n) =>
@@ -1381,6 +1384,19 @@ test('what staff take off the lists with money in it is told once', async () => 
       ...{ employee_local_id: hidden[3 + n]?.local_id, created_at: daysFromNow(days) },
     }),
   )
+  const paid = [made.at(-2), ...hidden.slice(5, 7)].map(one =>
+    create('transaction', {
+      ...{
+        type: 'Payment',
+        amount: 100,
+        date: '2026-01-02',
+        status: 'Completed',
+        from_account_local_id: 'safe',
+      },
+      supplier_local_id: one?.local_id,
+    }),
+  )
+  const billed = create('supplier_bill', { bill_amount: 100, supplier_local_id: hidden[6]?.local_id })
   const show = (one: Sent | undefined, isShown: boolean) =>
     ({
       ...{ ...one, action: 'update', client_timestamp: undefined },
@@ -1390,7 +1406,7 @@ test('what staff take off the lists with money in it is told once', async () => 
     ({ entity: String(one?.entity), action: 'delete', local_id: one?.local_id }) as const
   const passEvening = eveningsOf(server)
   await passEvening()
-  await push([...made, ...hidden, ...bought, iron, count(1)])
+  await push([...made, ...hidden, ...bought, ...paid, billed, iron, count(1)])
   // Nor is anything hidden by counting it to nothing first.
   await push([count(3), { ...iron, action: 'update', data: { is_active: 'false' } }], { by })
   const ravi = { entity: 'customer', action: 'update', local_id: made[1]?.local_id } as const
@@ -1407,7 +1423,7 @@ test('what staff take off the lists with money in it is told once', async () => 
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ body }) => /lists by|opening/.test(String(body)))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 103,190 · taken off the lists by ${by.person.username} · Television with 1 in stock, Asha who owed money, Kamal who owed money, Fan with 3 in stock, Account Safe with money in it, Radio with 2 in stock, Piyal who bought on credit, Iron with 1 in stock and 3 booked out by hand, Flyer with 9 in stock`,
+    `Rs. 103,390 · taken off the lists by ${by.person.username} · Television with 1 in stock, Asha who owed money, Kamal who owed money, Fan with 3 in stock, Account Safe with money in it, Radio with 2 in stock, Piyal who bought on credit, Lanka Soap who was paid ahead, Mills who was paid ahead, Iron with 1 in stock and 3 booked out by hand, Flyer with 9 in stock`,
     `Rs. 90 · taken off the lists by ${by.person.username} · Account Bank with money in it`,
     `Rs. 700 · sent by ${by.person.username} · Ravi by the opening balance`,
   ])

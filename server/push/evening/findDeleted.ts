@@ -1,4 +1,5 @@
 import { creditCentsOf } from '../../../common/customers/credit'
+import { needToPay } from '../../../common/ledger/supplierDebt'
 import { formatQuantity, readCents, sumOf, toCents } from '../../../common/money'
 import { moveStock } from '../../../common/products/stock'
 import { stockOf, unitCostOf } from '../../../common/products/summary'
@@ -51,15 +52,29 @@ async function bookedOut(queries: Queries, businessId: number, productIds: numbe
   return quantities
 }
 
+/** What a supplier was paid ahead, whom nobody asks for it any more. */
+async function paidAheadCents(queries: Queries, { business_id, id }: RecordRow): Promise<number> {
+  const ofSupplier = `where business_id = $1 and deleted_at is null and data->>'supplier_id' = $2`
+  const bills = await queries.query<Fields>(
+    `select data->'bill_amount' as bill_amount from supplier_bills ${ofSupplier}`,
+    [business_id, String(id)],
+  )
+  const payments = await queries.query<Fields>(
+    `select data->'type' as type, data->'amount' as amount, data->'status' as status from transactions ${ofSupplier}`,
+    [business_id, String(id)],
+  )
+  return -toCents(needToPay(bills, payments))
+}
+
 /** The others are headings, under which the ledger adds up what was spent, earned or is owed. */
 const holdsMoney = ({ account_type }: Fields) =>
   !['liability', 'equity', 'revenue', 'income', 'expense'].includes(plainText(account_type))
 
-/** Debts, goods and money that have left all totals with their customer, employee, product or account. */
+/** Debts, goods and money that have left all totals with their customer, supplier, employee, product or account. */
 export async function findDeleted(queries: Queries, span: Span): Promise<Strays> {
   const found = await queries.query<RecordRow & { kind: Kind }>(
     `select * from records
-      where business_id = $1 and kind in ('customers', 'employees', 'products', 'accounts') and change_no > $2
+      where business_id = $1 and kind in ('customers', 'suppliers', 'employees', 'products', 'accounts') and change_no > $2
         and ${hasNumberIn(`data->'departures'`, '$[*].no', '$2', '$3')}
       order by id`,
     span,
@@ -70,6 +85,8 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
   for (const row of rows) if (row.kind === 'employees') bought.set(row.id, await owedByEmployee(queries, row))
   const products = rows.flatMap(({ kind, id }) => (kind === 'products' ? id : []))
   const booked = await bookedOut(queries, span[0], products)
+  const ahead = new Map<number, number>()
+  for (const row of rows) if (row.kind === 'suppliers') ahead.set(row.id, await paidAheadCents(queries, row))
   const taken = rows.flatMap((row): Stray[] => {
     const stored = toRecord<'customers'>(row)
     const departure = readStoredList<Fields>(stored.departures).findLast(({ no }) => isWithin(span, no))
@@ -77,6 +94,9 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
     const boughtCents = bought.get(row.id)
     if (boughtCents !== undefined)
       return boughtCents > 0 ? [{ ...record, cents: boughtCents, trouble: 'who bought on credit' }] : []
+    const aheadCents = ahead.get(row.id)
+    if (aheadCents !== undefined)
+      return aheadCents > 0 ? [{ ...record, cents: aheadCents, trouble: 'who was paid ahead' }] : []
     const balanceCents = readCents(record.current_balance)
     if (row.kind === 'customers' || row.kind === 'accounts') {
       if (row.kind === 'accounts' && !holdsMoney(record)) return []

@@ -19,6 +19,7 @@ export function nameOf({ kind, ...stray }: Stray): string {
   const { sale_number, register_number, customer_name, product_name, description, category } = stray
   if (kind === 'expenses') return `Expense ${firstText(description, category)}`
   if (kind === 'customers' || kind === 'products') return firstText(customer_name, product_name)
+  if (kind === 'suppliers') return firstText(stray.supplier_name)
   if (kind === 'accounts') return `Account ${firstText(stray.account_name)}`
   if (kind === 'employees') return firstText(stray.full_name, stray.employee_name, 'An employee')
   if (kind === 'refunds') return firstText(stray.name)

@@ -7,6 +7,7 @@ import type { Fields } from './effects'
 const ARE_ACTIVE: Partial<Record<Kind, (record: Fields) => boolean>> = {
   customers: ({ is_active }) => is_active !== false,
   products: product => !isSwitchedOff(product),
+  suppliers: ({ is_active }) => is_active !== false,
   accounts: ({ status }) => status === 'active',
   employees: isActiveEmployee,
 }

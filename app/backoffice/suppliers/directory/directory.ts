@@ -1,10 +1,10 @@
+import { needToPay } from '../../../../common/ledger/supplierDebt'
 import { plainText } from '../../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../../auth/scope'
 import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import { groupByLink } from '../../../data/records/links'
 import { listRecords, type RecordOf } from '../../../data/records/listRecords'
 import { listRowsOfAllSuppliers } from '../../../data/records/shopRows'
-import { needToPay } from '../../../data/suppliers/supplierAccount'
 import { serverIdOf } from '../../../storage/database/records'
 
 export type ListedSupplier = RecordOf<'suppliers'> & {
