@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { pushingShop } from '../../sync/push/testing'
+import { formatBusinessDateYmd, toEpochMs } from '../../../common/time/time'
+import { pushingShop, type Sent } from '../../sync/push/testing'
 import { unique } from '../../testing'
 
 const at = (hour: number) => `2026-03-05T${String(hour).padStart(2, '0')}:00:00.000Z`
@@ -67,4 +68,41 @@ test.each<[string, ['create' | 'update', object][], object[]]>([
     ).toEqual([])
   }
   expect(await stored('timecards')).toMatchObject(cards)
+})
+
+test('who taps is paid by the true time, whatever the clock of the till shows, and what was typed stands', async () => {
+  const { push, stored } = await pushingShop()
+  const HOUR_MS = 3_600_000
+  const inHours = (hours: number) => new Date(Date.now() + hours * HOUR_MS).toISOString()
+  const { new_ids } = await push([
+    { entity: 'employee', action: 'create', local_id: 'asha', data: { name: 'Asha', rate: 100 } },
+  ])
+  const send = async (clock: number, action: 'create' | 'update', local_id: string, data: object) => {
+    const sent: Sent = { entity: 'timecards', action, local_id, data: { ...data } }
+    expect((await push([sent], { sent_at: inHours(clock) })).errors).toEqual([])
+  }
+  const cameAt = (hours: number) => ({
+    ...{ employee_id: new_ids.asha, work_date: formatBusinessDateYmd(inHours(hours)) },
+    ...{ clock_in: inHours(hours), created_at: inHours(hours), status: 'clocked_in' },
+  })
+  const leftAt = (hours: number, total_hours: number) => ({
+    ...{ clock_out: inHours(hours), status: 'clocked_out' },
+    ...{ total_hours, balance: total_hours * 100 },
+  })
+  await send(-30, 'create', 'tapped', cameAt(-30))
+  await send(5, 'update', 'tapped', leftAt(5, 35))
+  // Both sent hours later, with a clock that was ahead all the time.
+  await send(5, 'create', 'offline', { ...cameAt(-4), ...leftAt(4, 8) })
+  await send(5, 'create', 'typed', { ...cameAt(-9), ...leftAt(-1, 8), advance: 0 })
+
+  const hoursAgo = (time: unknown) => Math.abs(Math.round((toEpochMs(time) - Date.now()) / HOUR_MS))
+  const cards = (await stored('timecards')).map(({ clock_in, clock_out, balance, work_date }) => {
+    expect(work_date).toBe(formatBusinessDateYmd(String(clock_in)))
+    return [hoursAgo(clock_in), hoursAgo(clock_out), Math.round(Number(balance))]
+  })
+  expect(cards).toEqual([
+    [0, 0, 0],
+    [9, 1, 800],
+    [9, 1, 800],
+  ])
 })

@@ -4,11 +4,18 @@ import { validateWorkDaySettings } from '../../../common/payroll/workDay'
 import type { EmployeeFields } from '../../../common/records/fields/employees'
 import { newLocalId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { toEpochMs } from '../../../common/time/time'
+import { formatBusinessDateYmd, toEpochMs } from '../../../common/time/time'
+import { readZone } from '../../vouchers/store'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields, Place } from './effects'
 import { findAlike } from './find'
+
+/** By the clock-in that counts: a device's clock may have been on another day. */
+async function dayOf(records: RecordWriter, card: Fields, businessId: number): Promise<unknown> {
+  if (!isClocked(card) || !card.clock_in) return card.work_date
+  return formatBusinessDateYmd(String(card.clock_in), await readZone(records, businessId)) || card.work_date
+}
 
 function cardsOfDay(records: RecordWriter, { employee_id, work_date }: Fields, place: Place) {
   return findAlike(records, 'timecards', place, { employee_id, work_date })
@@ -18,11 +25,15 @@ export const isOpen = (card: Fields) => !card.clock_out && card.status !== 'cloc
 const isLater = (time: unknown, other: unknown) => toEpochMs(time) > toEpochMs(other)
 
 /** An entry by hand names its advance, an edit its pay settings, if only as 0 and null. */
-export const isClockOut = (fields: Fields) =>
-  Boolean(fields.clock_out) && !('advance' in fields || 'payroll_settings' in fields)
+export const isClocked = (fields: Fields) => !('advance' in fields || 'payroll_settings' in fields)
+export const isClockOut = (fields: Fields) => Boolean(fields.clock_out) && isClocked(fields)
 
 /** The device's figures stand, unless it worked them out from other times than those that count. */
-async function withTruePay(records: RecordWriter, card: ShopRecord, clockOut: Fields): Promise<Fields> {
+async function withTruePay(
+  records: RecordWriter,
+  card: Pick<ShopRecord, 'business_id'> & Fields,
+  clockOut: Fields,
+): Promise<Fields> {
   const whole: Fields = { ...card, ...clockOut }
   const hours = clockHoursBetween(whole.clock_in, whole.clock_out)
   if (!(Math.abs(hours - Number(clockOut.total_hours)) > 0.0001)) return clockOut
@@ -51,21 +62,29 @@ export const timecards: Effects = {
     return cards.find(isOpen) ?? cards.at(-1)
   },
   async findTwin(records, data, place) {
-    const open = (await cardsOfDay(records, data, place)).find(isOpen)
+    const work_date = await dayOf(records, data, place.business_id)
+    const open = (await cardsOfDay(records, { ...data, work_date }, place)).find(isOpen)
     // A till without a network sends clock-in and clock-out as one. That ends the stay which another till has begun.
     const isSame = open && (isOpen(data) || (isClockOut(data) && isLater(data.clock_out, open.clock_in)))
     return isSame ? open : undefined
   },
   async changeTwin(records, open, data) {
     if (isOpen(data)) return undefined
-    const { kind, local_id, created_at, created_by, business_id, branch_id, employee_local_id, ...stay } =
-      data
+    const { kind, local_id, created_at, created_by, business_id, branch_id, ...own } = data
+    const { employee_local_id, work_date, ...stay } = own
     const changes = await withTruePay(records, open, {
       ...stay,
       clock_in: isLater(data.clock_in, open.clock_in) ? open.clock_in : data.clock_in,
       working_place: open.working_place ?? data.working_place,
     })
     return { ...changes, clocked_in_again: data.clock_in }
+  },
+  async create(records, rows) {
+    for (const row of rows) {
+      const pay = isClockOut(row) ? await withTruePay(records, row, row) : {}
+      Object.assign(row, pay, { work_date: await dayOf(records, row, row.business_id) })
+    }
+    return records.createAll(rows)
   },
   async change(records, card, changes) {
     if (card.clock_out && changes.clock_out === null) {

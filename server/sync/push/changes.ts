@@ -11,6 +11,7 @@ import type { Session } from '../../accounts/sessions'
 import { Refusal } from '../../http/refusal'
 import type { Fields, Place } from '../../records/effects/effects'
 import { IN_A_DRAWER } from '../../records/effects/intoDrawers'
+import { isClocked } from '../../records/effects/timecards'
 
 /** One change of a device's outbox, read and placed. */
 export interface Change {
@@ -48,6 +49,8 @@ export function readChange(sent: SentChange, session: Session, senderAheadInMs =
   // Its clock may have been set back before it was sent.
   const clockAheadInMs = senderAheadInMs + Math.max(0, readNumber(sent.clock_ahead_ms) ?? 0)
   const changedAt = madeAt > 0 ? timeOf(madeAt - clockAheadInMs) : null
+  // What the server once had is given back with its true times.
+  const timesAheadInMs = data._recover_old_server_id ? 0 : clockAheadInMs
   return {
     sent,
     kind,
@@ -55,7 +58,7 @@ export function readChange(sent: SentChange, session: Session, senderAheadInMs =
     place: placeOf(kind, data, session),
     serverId: isServerId(sent.entity_id) ? Number(sent.entity_id) : null,
     localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
-    fields: withTrueTimes(kind, action, ownFields(kind, data), clockAheadInMs, changedAt, session.person.id),
+    fields: withTrueTimes(kind, action, ownFields(kind, data), timesAheadInMs, changedAt, session.person.id),
     madeAt: changedAt,
     batch:
       action === 'create' && kind === 'transactions' && isText(sent.ledger_batch_id)
@@ -101,7 +104,10 @@ function withTrueTimes(
       ...(Boolean(closed_at) && { counted_at: known || trueTime(closed_at) }),
     }
   }
-  if (!IN_A_DRAWER.includes(kind)) return fields
+  if (!IN_A_DRAWER.includes(kind)) {
+    const tapped = tappedTimes(kind, action, fields).filter(name => fields[name])
+    return { ...fields, ...Object.fromEntries(tapped.map(name => [name, trueTime(fields[name])])) }
+  }
   const original = Object(readStoredJson(fields.original_bill_data))
   const { edited_at, edit_made_at } = original
   const isNew = action === 'create' && created_at !== undefined
@@ -117,6 +123,14 @@ function withTrueTimes(
       original_bill_data: { ...original, edit_made_at: editTimes.sort().findLast(Boolean) },
     }),
   }
+}
+
+/** What the device's clock showed when staff tapped. All other times were entered by hand, or are known here. */
+function tappedTimes(kind: Kind, action: Change['action'], fields: Fields): string[] {
+  const isNew = action === 'create'
+  if (kind === 'timecards' && isClocked(fields))
+    return isNew ? ['created_at', 'clock_in', 'clock_out'] : ['clock_out']
+  return kind === 'stock_movements' && isNew ? ['created_at'] : []
 }
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''

@@ -318,6 +318,12 @@ test.each([-3, 5])('a clock that is %i hours off decides nothing', async hours =
   await send(edit(190, 0))
   await send(newer)
   expect(await stored('products')).toMatchObject([{ selling_price: 190 }])
+
+  const created_at = new Date(Date.now() + hours * 3_600_000).toISOString()
+  const data = { product_id: entity_id, movement_type: 'out', quantity: 1, created_at }
+  await send({ entity: 'stock_movement', action: 'create', local_id: 'broken', data })
+  const taken = (await stored('stock_movements')).at(-1)
+  expect(Math.abs(Date.parse(taken?.created_at ?? '') - Date.now())).toBeLessThan(60_000)
 })
 
 test('a device that did not hear the answer asks for its new records only', async () => {
