@@ -5,6 +5,7 @@ import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
 import { isRefundReceipt } from '../../common/sale/classification'
 import { shopMoney } from '../../common/shop/messages'
 import type { PlacedOrder } from '../../common/shop/orders'
+import { getEmployeeDisplayName } from '../../common/staff/employees'
 import { isFullRole } from '../../common/staff/permissions'
 import { firstText, plainText } from '../../common/text/cleanText'
 import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
@@ -45,6 +46,11 @@ export function announce(
   senderId: number,
   happenings: Happening[],
 ): void {
+  for (const { kind, record, before } of happenings)
+    if (kind === 'employees' && before) {
+      const [name, was] = [record, before].map(getEmployeeDisplayName)
+      announceRename(ground, businessId, senderId, name, was)
+    }
   const news = happenings.filter(one => changesPay(one) || isNews(one))
   if (news.length > 0)
     tellOwners(ground, businessId, senderId, news).catch(error => console.error('notifications', error))
@@ -58,17 +64,48 @@ export function announceDeed(
   title: string,
   deed: string[] | Promise<string[] | undefined>,
   page: string,
+  sender?: string,
 ): void {
   const { database } = ground
   const tell = async () => {
     const parts = await deed
     if (!parts) return
     if ((await findMemberById(database, personId, businessId))?.role === 'owner') return
-    const by = `by ${firstText(await findPersonName(database, personId), 'somebody')}`
+    const by = `by ${firstText(sender ?? (await findPersonName(database, personId)), 'somebody')}`
     const notice = { title, body: [...parts, by].join(' · '), url: `?page=${page}` }
     await tellRecipients(ground, await listRecipients(database, businessId), [notice])
   }
   tell().catch(error => console.error('notifications', error))
+}
+
+/** With a letter that looks alike, somebody passes for a colleague in all that owners read of him. */
+function announceRename(
+  ground: Ground,
+  businessId: number,
+  senderId: number,
+  name = '',
+  was = '',
+  sender?: string,
+): void {
+  if (name !== was)
+    announceDeed(ground, businessId, senderId, 'Staff renamed', [name, `was ${was}`], 'staff', sender)
+}
+
+/** Looks how an account is called, and gives what tells its new name in every shop of that person. */
+export async function noteName(ground: Ground, senderId: number, personId: number): Promise<() => void> {
+  const { database } = ground
+  const [was, sender] = await Promise.all([personId, senderId].map(id => findPersonName(database, id)))
+  const tell = async () => {
+    const name = await findPersonName(database, personId)
+    const places = await database.query<{ business_id: number }>(
+      `select business_id from business_users
+        where (data->>'user_id')::bigint = $1 and deleted_at is null and (data->>'is_active')::boolean`,
+      [personId],
+    )
+    // His own new name would say that a colleague has done it.
+    for (const { business_id } of places) announceRename(ground, business_id, senderId, name, was, sender)
+  }
+  return () => void tell().catch(error => console.error('notifications', error))
 }
 
 const ORDER_NEWS = {

@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { formatBusinessDateYmd } from '../../common/time/time'
 import { createPushService } from '../../outside/pushService'
+import { joinBusiness, lockPerson } from '../accounts/people'
 import { type Caller, hire, newShop } from '../accounts/testing'
+import { writeRecords } from '../records/write'
 import { openOnlineShop, orderOf } from '../shopfront/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 import { unique } from '../testing'
@@ -1710,6 +1712,52 @@ test('owners hear who fills a gift voucher, and who makes, opens or closes the a
         `${username} · new · by ${name}`,
       ].sort(),
     )
+})
+
+test('owners hear who is called otherwise now, wherever he works, and not what they change themselves', async () => {
+  const { server, businessId, branchId, push, phone, phoneOf } = await shopWithPhone()
+  const [by, mate] = [
+    await hire(server, businessId, branchId, 'admin'),
+    await hire(server, businessId, branchId, 'cashier'),
+  ]
+  const other = await newShop(server)
+  const otherPhone = await phoneOf(other.owner)
+  await writeRecords(
+    server.database,
+    async tx => {
+      await lockPerson(tx, by.person.id)
+      return [other.businessId]
+    },
+    records =>
+      joinBusiness(records, by.person, { business_id: other.businessId, branch_id: null, role: 'cashier' }),
+  )
+  const employee = create('employee', { name: 'Piyal', full_name: 'Piyal' })
+  const call = (full_name: string, { person }: Caller): Sent => ({
+    entity: 'user',
+    action: 'update',
+    entity_id: person.id,
+    data: { full_name },
+  })
+  await push([employee, call('Nimal', by), call('Ravi', mate)])
+  const name = 'KamaI SiIva'
+  const changes = [
+    call(name, by),
+    call('Saman', mate),
+    { ...employee, action: 'update', data: { name, full_name: name } } as const,
+  ]
+  expect(await push([...changes, ...changes], { by })).toMatchObject({ errors: [] })
+  const toldTo = ({ messages }: typeof phone) =>
+    messages.flatMap(({ title, body }) => (title === 'Staff renamed' ? body : [])).sort()
+  await expect
+    .poll(() => toldTo(phone), PATIENCE)
+    .toEqual([
+      `${name} · was Nimal · by Nimal`,
+      `${name} · was Piyal · by ${name}`,
+      `Saman · was Ravi · by ${name}`,
+    ])
+  await expect
+    .poll(() => toldTo(otherPhone), PATIENCE)
+    .toEqual([`${name} · was Nimal · by Nimal`, expect.stringMatching(/^Nimal · was /)])
 })
 
 test('what was paid by a gift voucher that nobody has sold a day later is told once', async () => {

@@ -5,7 +5,7 @@ import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
-import { announce, announceDeed } from '../../push/announce'
+import { announce, announceDeed, noteName } from '../../push/announce'
 import { movesMoney } from '../../push/moneyRecords'
 import { EFFECTS } from '../../records/effects'
 import { expenseOf } from '../../records/effects/paidAtClose'
@@ -104,7 +104,10 @@ async function applyPortion(
       requireWriter({ member }, first)
       const { id: sessionId, isPlatformOwner } = session
       const employer = { database, businessId, personId, sessionId, isPlatformOwner, member }
+      const isAccount = first.kind === 'users' && first.serverId !== null
+      const tellNewName = isAccount && (await noteName(ground, personId, Number(first.serverId)))
       const outcome = await changePeople(config, employer, first, deviceId)
+      if (tellNewName) tellNewName()
       announceDeed(ground, businessId, personId, 'Staff account', deedOf(employer, first), 'staff')
       return [outcome]
     }
