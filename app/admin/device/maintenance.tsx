@@ -1,4 +1,5 @@
 import { Refusal } from '../../../common/refusal'
+import { requireRightToLoseWork } from '../../auth/requireRightToLoseWork'
 import type { SessionUser } from '../../auth/types'
 import { callServer } from '../../foundation/api'
 import { showToast } from '../../foundation/events'
@@ -66,6 +67,7 @@ export async function clearAfterQuestions(): Promise<void> {
     await replaceLocalData(() => clearOfflineDB())
   } catch (error) {
     if (!(error instanceof UnsentWorkError)) throw error
+    await requireRightToLoseWork()
     const named = await listUnsentWork()
     if (!(await acceptsLoss(error.message, named))) return
     await replaceLocalData(async () => {

@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import { requireRightToLoseWork } from '../../auth/requireRightToLoseWork'
 import { keepWindowDuring } from '../../foundation/askBeforeUnload'
 import { pickFiles } from '../../foundation/pickFiles'
 import { replaceLocalData } from '../../sync/service/replaceLocalData'
@@ -70,6 +71,7 @@ const READING = 0.1
 async function restore(chosen: File, { signal, onProgress }: Required<BackupSteps>): Promise<string> {
   const file = await readOfflineBackup(chosen, { signal, onProgress: share => onProgress(share * READING) })
   const lost = await changesLostBy(file)
+  if (lost.length > 0) await requireRightToLoseWork()
   if (!(await askToRestore(lost))) return ''
   const steps = { signal, onProgress: (share: number) => onProgress(READING + share * (1 - READING)) }
   const counts = await replaceLocalData(() => keepWindowDuring(restoreOfflineBackup(file, lost, steps)))
@@ -112,7 +114,9 @@ export function BackupSection() {
       </div>
       {reminder && <p className="text-sm text-muted">{reminder}</p>}
       <Message isFault={said.Backup?.isFault}>{said.Backup?.text}</Message>
-      <Message isFault={said.Restore?.isFault}>{said.Restore?.text}</Message>
+      <Message comesIntoSight isFault={said.Restore?.isFault}>
+        {said.Restore?.text}
+      </Message>
     </div>
   )
 }

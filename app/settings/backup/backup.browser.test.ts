@@ -117,6 +117,18 @@ test('no unsent change is lost that the user has not been told of', async () => 
 })
 
 test.each([
+  ['an edit of a new record', { data: { supplier_name: 'Edited' } }, {}],
+  ['what the file takes for sent', {}, { status: 'applied' }],
+])('the user is told that this would be lost: %s', async (_what, here, inFile) => {
+  const file = await readOfflineBackup((await createOfflineBackup()).file)
+  const [entry] = (await stored()).outbox
+  expect(await changesLostBy(file)).toEqual([])
+  await fill({ outbox: [{ ...entry, ...here }] })
+  const outbox = file.outbox.map(row => Object.assign({}, row, inFile))
+  expect(await changesLostBy({ ...file, outbox })).toMatchObject([{ id: entry.id }])
+})
+
+test.each([
   [2, '08:59', null, false, 1],
   [2, '09:00', '2026-03-04', true, 24 * 60],
   [2, '10:00', '2026-03-05', false, 23 * 60],

@@ -10,12 +10,14 @@ const STORES = Object.values(OFFLINE_STORES)
 /** Paid bills that are about to become sales belong to this device and this moment: no file brings them. */
 const isPendingSale = (row: unknown) => isRecord(row) && row.table === PENDING_SALES
 
-/** Not by its number: a file of another device has the same numbers. */
-const identityOf = ({ entity, action, local_id, entity_id, created_at }: Partial<OutboxEntry>) =>
-  [entity, action, local_id ?? entity_id, created_at].join(' ')
+/** Not by its number: a file of another device has the same numbers. An edited bill may still be the same entry. */
+const identityOf = ({ entity, action, local_id, entity_id, created_at, data }: Partial<OutboxEntry>) =>
+  JSON.stringify([entity, action, local_id ?? entity_id, created_at, data])
+
+const isUnsent = ({ status }: Partial<OutboxEntry>) => UNSENT.some(one => one === status)
 
 async function readLost(tx: WriteTransaction, file: ChosenBackup): Promise<OutboxEntry[]> {
-  const inFile = new Set(file.outbox.filter(isRecord).map(identityOf))
+  const inFile = new Set(file.outbox.filter(isRecord).filter(isUnsent).map(identityOf))
   const unsent = await Promise.all(
     UNSENT.map(status => tx.getAllByIndex<OutboxEntry>('outbox', 'status', status)),
   )
