@@ -11,7 +11,7 @@ import { setComingSource } from '../storage/live/useRecordsComing'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
 import { webSocketService } from '../sync/realtime/webSocketService'
 import { areRecordsComing, awaitArrival } from '../sync/service/arrival'
-import { clearPosCashier, readPosCashierSession } from '../till/access/cashierSession'
+import { clearPosCashier, isDrawerLocked, readPosCashierSession } from '../till/access/cashierSession'
 import { clearApprovalLog } from '../till/approvals/approvalLog'
 import { markSkipRegistryManuallyClosed } from '../till/register/dailyRegister'
 import { createServiceRunner } from './serviceRunner'
@@ -23,12 +23,13 @@ export { Dashboard } from '../workspace/Dashboard'
 
 setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 setProductRepair(ids => repairRowsByIds('products', ids))
-setTillCashierSource(readPosCashierSession, () => {
+function signOutCashier() {
   // As after a close at this till: the next drawer is chosen.
   markSkipRegistryManuallyClosed(authService.user?.branch_id ?? null)
   clearSelectedCashier()
   clearPosCashier()
-})
+}
+setTillCashierSource(readPosCashierSession, signOutCashier, isDrawerLocked)
 setArrivalSource(awaitArrival)
 // Staff, customers and suppliers come with the products.
 setComingSource(areRecordsComing)

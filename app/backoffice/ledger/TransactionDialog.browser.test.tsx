@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { fakeServer, shop, signIn } from '../../auth/testing'
 import { listRecords } from '../../data/records/listRecords'
+import { setTillCashierSource } from '../../data/registers/session'
 import { setTokenSource } from '../../foundation/api'
 import { lsColon } from '../../foundation/slot'
 import { takeForWindow } from '../../foundation/takeForWindow'
@@ -193,7 +194,7 @@ test('the photo of many payments is uploaded first, and when that fails nothing 
   )
 })
 
-test.each(['here', 'here, but paid elsewhere', 'on a phone', 'at a second till'])(
+test.each(['here', 'here, but paid elsewhere', 'on a phone', 'at a second till', 'at a locked till'])(
   'cash that a customer pays lies in the open register, as at the till: %s',
   async place => {
     const isThere = place === 'here' || place === 'at a second till'
@@ -201,17 +202,27 @@ test.each(['here', 'here, but paid elsewhere', 'on a phone', 'at a second till']
       register_number: 'REG-1',
       status: 'open',
       cashier_id: 7,
+      employee_name: 'Bina',
       opened_at: new Date().toISOString(),
       opened_device_id: place.startsWith('here') ? null : 'another',
     }
     await fill({ tables: [row('cash_registers', 1, register)] })
+    const isLocked = place === 'at a locked till'
+    setTillCashierSource(
+      () => null,
+      () => {},
+      async () => isLocked,
+    )
     const { closed } = open({
       lockedCustomer: { id: 1, customer_name: 'Nimal' },
       isAtTill: place === 'at a second till',
     })
     await field('Amount *').fill('250')
     const into = page.getByRole('checkbox', { name: 'Into the open register REG-1' })
-    if (place === 'on a phone') await expect.element(into).not.toBeChecked()
+    if (isLocked) {
+      await expect.element(page.getByText('The register of Bina is locked.')).toBeVisible()
+      await expect.element(into).not.toBeInTheDocument()
+    } else if (place === 'on a phone') await expect.element(into).not.toBeChecked()
     else await expect.element(into).toBeChecked()
     if (place === 'here, but paid elsewhere') await into.click()
     if (!isThere) await button(/^Drawer/).click()

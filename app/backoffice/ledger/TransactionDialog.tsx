@@ -6,7 +6,7 @@ import type { ChequeScanIntent } from '../../data/banks/scanCheques'
 import { listLocalAccounts } from '../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { listRecords } from '../../data/records/listRecords'
-import { getCurrentSession } from '../../data/registers/currentSession'
+import { getOfficeDrawer } from '../../data/registers/currentSession'
 import { lsColon } from '../../foundation/slot'
 import { takeForWindow } from '../../foundation/takeForWindow'
 import { useLive } from '../../storage/live/useLive'
@@ -31,16 +31,16 @@ interface TransactionDialogProps {
 }
 
 async function readSurroundings(openedIn: Promise<UserContext>) {
-  const [shop, accounts, suppliers, profiles, register] = await Promise.all([
+  const [shop, accounts, suppliers, profiles, drawer] = await Promise.all([
     openedIn,
     listLocalAccounts().catch(() => []),
     listRecords('suppliers').catch(() => []),
     listRecords('bank_account_profiles').catch(() => []),
-    getCurrentSession().catch(() => null),
+    getOfficeDrawer().catch(() => ({ register: null })),
   ])
   // Old records may have no name.
   suppliers.sort((a, b) => (a.supplier_name ?? '').localeCompare(b.supplier_name ?? ''))
-  return { shop, accounts, suppliers, profiles, register }
+  return { shop, accounts, suppliers, profiles, ...drawer }
 }
 
 /** Two windows that went on with one draft would both book it. The others begin with nothing. Null until it is known. */

@@ -5,7 +5,7 @@ import { formatBusinessDateYmd, getApiDateTimeMs, nowIsoUtc } from '../../../com
 import { getCurrentUserContext } from '../../auth/scope'
 import { type Identified, linkTo } from '../records/links'
 import { saveRecords } from '../records/saveRecords'
-import { getCurrentSession } from '../registers/currentSession'
+import { getOfficeDrawer } from '../registers/currentSession'
 import { type Expense, SALARY, SUPPLIER_PAYMENT } from './expenses'
 import { createPayment, followWithPayment, removePayment } from './salaryPayment'
 
@@ -56,9 +56,10 @@ const registerFields = (number: string) => ({
 
 /** Cash out of the register that is open here. */
 export async function createExpense(input: ExpenseInput): Promise<Expense> {
-  const [session, { branch_id, user_id }] = await Promise.all([getCurrentSession(), getCurrentUserContext()])
+  const [drawer, { branch_id, user_id }] = await Promise.all([getOfficeDrawer(), getCurrentUserContext()])
+  const { register: session, locked } = drawer
   if (!session?.register_number)
-    throw new Refusal('No open cash register session. Please open the register first.')
+    throw new Refusal(locked ?? 'No open cash register session. Please open the register first.')
   const day = formatBusinessDateYmd().replaceAll('-', '')
   const mark = Math.random().toString(36).slice(2, 6).padEnd(4, '0').toUpperCase()
   const fields = {
@@ -88,7 +89,7 @@ export async function updateExpense(expense: Identified, changes: Partial<Expens
     ...(notes !== undefined && { notes: notes.trim() }),
     ...(photos && photoFields(photos)),
   }
-  const session = await getCurrentSession()
+  const { register: session } = await getOfficeDrawer()
   return saveRecords(async records => {
     const stored = await records.get('expenses', expense)
     if (!stored) throw new Refusal('Expense not found')

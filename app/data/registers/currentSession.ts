@@ -21,7 +21,13 @@ import {
   oldestFirst,
   openRegistersOf,
 } from './openRegisters'
-import { type RegisterSession, readTillCashier, type StoredRegister, type TillCashier } from './session'
+import {
+  isDrawerLocked,
+  type RegisterSession,
+  readTillCashier,
+  type StoredRegister,
+  type TillCashier,
+} from './session'
 
 /** The open register of whoever sells at this till; null when there is none that he may use here. */
 export async function getCurrentSession(): Promise<RegisterSession | null> {
@@ -33,6 +39,22 @@ export async function getCurrentSession(): Promise<RegisterSession | null> {
   // Somebody switched the branch meanwhile.
   if (!isSameScope(scopeOf(context), scopeOf(now))) return getCurrentSession()
   return register
+}
+
+export interface OfficeDrawer {
+  register: RegisterSession | null
+  /** Why the one that is open does not count. */
+  locked?: string
+}
+
+/** The same for cash that is entered outside the till, where nobody is asked for a PIN. */
+export async function getOfficeDrawer(): Promise<OfficeDrawer> {
+  const register = await getCurrentSession()
+  const isEverybodys = getGeneralSettings().skipCashRegistry === true
+  if (!register || isEverybodys || !(await isDrawerLocked(register))) return { register }
+  const cashier = register.employee_name || 'the cashier'
+  const locked = `The register of ${cashier} is locked. Cash goes in or out only where ${cashier} is signed in at the till.`
+  return { register: null, locked }
 }
 
 const scopeOf = ({ user_id: id, ...shop }: UserContext) => ({ ...shop, id })

@@ -9,6 +9,8 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { authService } from '../../auth/authService'
 import { matchesScope } from '../../auth/scope'
 import type { SessionUser } from '../../auth/types'
+import { isOwnerOrAdmin } from '../../data/registers/currentSession'
+import type { RegisterSession } from '../../data/registers/session'
 import { posScopeKey } from '../../data/tillScope'
 import { emitAppEvent } from '../../foundation/events'
 import { type Employee, getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
@@ -150,4 +152,10 @@ export async function requiresPosCashierLogin(
   const account = readNumber(employee.linked_user_id)
   // He was given another account since: what he sells would count for the wrong person.
   return account !== null && session.linked_user_id !== null && account !== session.linked_user_id
+}
+
+/** The owner may reach into the drawers of his cashiers, but not past the lock of a till. */
+export async function isDrawerLocked({ employee_id }: RegisterSession): Promise<boolean> {
+  if (readPosCashierLock()) return true
+  return Boolean(employee_id) && !(await isOwnerOrAdmin()) && (await requiresPosCashierLogin())
 }

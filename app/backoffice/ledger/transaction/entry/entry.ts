@@ -5,7 +5,7 @@ import type { LedgerAccount } from '../../../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../../../data/ledger/transactions'
 import { type Identified, isLinked } from '../../../../data/records/links'
 import type { RecordOf } from '../../../../data/records/listRecords'
-import type { RegisterSession } from '../../../../data/registers/session'
+import type { OfficeDrawer } from '../../../../data/registers/currentSession'
 import { wasOpenedOnThisDevice } from '../../../../foundation/device'
 import type { ByPart, GapPreset } from './schedule'
 
@@ -102,7 +102,7 @@ export interface Entry {
 }
 
 /** The records that an entry can name. */
-export interface Surroundings {
+export interface Surroundings extends Partial<OfficeDrawer> {
   accounts: readonly LedgerAccount[]
   suppliers: readonly Supplier[]
   profiles: readonly RecordOf<'bank_account_profiles'>[]
@@ -110,8 +110,6 @@ export interface Surroundings {
   lockedCustomer?: Customer
   isAtTill?: boolean
   edited?: LedgerTransaction
-  /** That of whoever opened the dialog, while it is open. */
-  register?: RegisterSession | null
 }
 
 /**
@@ -153,13 +151,15 @@ export function mayDivide(entry: Entry): boolean {
 export const isDivided = (entry: Entry) => entry.division.isOn && entry.isTypePicked && mayDivide(entry)
 
 /** A customer pays here and now, as he does at the till. */
-export const mayGoIntoRegister = (entry: Entry, { register }: Surroundings) =>
-  Boolean(register) &&
+export const isPaidHere = (entry: Entry) =>
   entry.mode === 'customer' &&
   entry.values.payment_method === 'Cash' &&
   entry.values.date === entry.today &&
   entry.values.status === 'Completed' &&
   !(entry.scan || isDivided(entry))
+
+export const mayGoIntoRegister = (entry: Entry, { register }: Surroundings) =>
+  Boolean(register) && isPaidHere(entry)
 
 /** By itself only at the till, or where it was opened: the owner may have been paid at the customer's door. */
 export const goesIntoRegister = (entry: Entry, around: Surroundings) =>

@@ -6,7 +6,7 @@ import { Combobox } from '../../../../ui/controls/Combobox'
 import { ToggleRow } from '../../../../ui/controls/ToggleRow'
 import { FormSection } from '../../../../ui/form/FormSection'
 import { TextField } from '../../../../ui/form/TextField'
-import { goesIntoRegister, mayGoIntoRegister } from '../entry/entry'
+import { goesIntoRegister, isPaidHere, mayGoIntoRegister } from '../entry/entry'
 import type { EntryForm } from '../useEntry'
 
 /** Where the money comes from, and who gets it. */
@@ -25,6 +25,7 @@ export function PartyFields({ form }: { form: EntryForm }) {
           onChange={isAtRegister => act({ do: 'set', to: { isAtRegister } })}
         />
       )}
+      {around.locked && isPaidHere(entry) && <p className="text-muted text-sm">{around.locked}</p>}
       {needsToAccount(type) && !isIntoRegister && (
         <AccountField form={form} name="to_account_id" label="To account *" />
       )}
