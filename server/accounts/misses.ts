@@ -1,3 +1,4 @@
+import { createHmac, randomBytes } from 'node:crypto'
 import type { Queries } from '../database/database'
 
 const lastTries = new Map<string, Promise<unknown>>()
@@ -16,23 +17,41 @@ export async function tryInTurn<Result>(name: string, guess: () => Promise<Resul
   }
 }
 
+const digestKey = randomBytes(32)
+const knownMisses = new Set<string>()
+const digestOf = (guess: string[]) =>
+  createHmac('sha256', digestKey).update(JSON.stringify(guess)).digest('base64')
+
+/** After a change of the password, the former one is typed at every till of a shared account: that is one miss. */
+export const isKnownMiss = (...guess: [secret: string, guesser: string, guessed: string]) =>
+  knownMisses.has(digestOf(guess))
+
+/** For the ten minutes that misses count. */
+export function rememberMiss(...guess: Parameters<typeof isKnownMiss>): void {
+  const digest = digestOf(guess)
+  knownMisses.add(digest)
+  setTimeout(() => knownMisses.delete(digest), 10 * 60_000).unref()
+}
+
 /**
  * Counts one more try of a network or session at a secret, before it is looked at, so that many at once gain nothing.
- * False: this guesser has had his tries, and waits until ten minutes after the first.
+ * False: this guesser has had his tries, and waits until ten minutes after the first. A known miss counts nothing, but is
+ * refused as all others are: what others have mistyped is nobody's business.
  */
 export async function mayGuess(
   queries: Queries,
   secret: string,
   guesser: string,
   mostTries: number,
+  isKnown = false,
 ): Promise<boolean> {
   const [row] = await queries.query<{ misses: number }>(
     `insert into misses as old (secret, guesser) values ($1, $2)
      on conflict (secret, guesser) do update set
-       misses = case when old.first_miss_at < now() - interval '10 minutes' then 1 else old.misses + 1 end,
+       misses = case when old.first_miss_at < now() - interval '10 minutes' then 1 else old.misses + $3 end,
        first_miss_at = case when old.first_miss_at < now() - interval '10 minutes' then now() else old.first_miss_at end
      returning misses`,
-    [secret, guesser],
+    [secret, guesser, isKnown ? 0 : 1],
   )
   return !row || row.misses <= mostTries
 }

@@ -4,7 +4,7 @@ import type { Queries } from '../database/database'
 import { lineOf } from '../http/addressLimit'
 import { Refusal } from '../http/refusal'
 import { turns } from '../http/turns'
-import { forgetMisses, mayGuess, tryInTurn } from './misses'
+import { forgetMisses, isKnownMiss, mayGuess, rememberMiss, tryInTurn } from './misses'
 import code from './secretThread?thread'
 
 const MAX_MISSES = 10
@@ -91,9 +91,9 @@ async function endSessions(queries: Queries, personId: number, keptId: number | 
 export type Guesser = Stranger | 'signed in'
 
 /**
- * Ten wrong passwords in ten minutes close the account to further ones from that network until the ten minutes are over;
- * far more from many networks together close it to all who are not signed in. The sessions of the person count together,
- * since each can open others.
+ * Ten different wrong passwords in ten minutes close the account to further ones from that network until the ten minutes
+ * are over; far more from many networks together close it to all who are not signed in. The sessions of the person count
+ * together, since each can open others.
  */
 export function isPasswordOf(
   queries: Queries,
@@ -116,19 +116,24 @@ async function tryPassword(
   isStranger: boolean,
 ): Promise<boolean> {
   const secret = `password ${personId}`
-  if (personId !== undefined && !(await mayGuess(queries, secret, guesser, MAX_MISSES))) throw tooMany()
+  const isKnown = isKnownMiss(secret, guesser, password)
+  if (personId !== undefined && !(await mayGuess(queries, secret, guesser, MAX_MISSES, isKnown)))
+    throw tooMany()
 
   const [stored] = await queries.query<{ hash: string; misses: number }>(
     `update passwords set
-       misses = case when first_miss_at < now() - interval '10 minutes' then 1 else misses + 1 end,
+       misses = case when first_miss_at < now() - interval '10 minutes' then 1 else misses + $2 end,
        first_miss_at = case when first_miss_at < now() - interval '10 minutes' or misses = 0 then now() else first_miss_at end
      where person_id = $1 returning hash, misses`,
-    [personId ?? null],
+    [personId ?? null, isKnown ? 0 : 1],
   )
   if (stored && stored.misses > MAX_MISSES_OF_ALL && isStranger) throw tooMany()
 
   const matches = await askThread<boolean>(password, stored?.hash ?? NOBODY)
-  if (!stored || !matches) return false
+  if (!stored || !matches) {
+    if (personId !== undefined && !isKnown) rememberMiss(secret, guesser, password)
+    return false
+  }
   await queries.query('update passwords set misses = 0 where person_id = $1', [personId])
   await forgetMisses(queries, secret, guesser)
   return true

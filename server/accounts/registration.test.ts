@@ -160,7 +160,7 @@ test('ten wrong passwords close an account for ten minutes, for its owner too; a
   const stolen: string = (await login(account.password)).body.access_token
   const right = await Promise.all(Array.from({ length: 15 }, () => login(account.password)))
   expect(right.filter(answer => answer.status !== 200)).toEqual([])
-  const wrong = await Promise.all(Array.from({ length: 11 }, () => login('wrong')))
+  const wrong = await Promise.all(Array.from({ length: 11 }, (_, tries) => login(`wrong ${tries}`)))
   expect(wrong.map(answer => answer.status).filter(status => status === 401)).toHaveLength(10)
   expect((await login(account.password)).status).toBe(429)
 
@@ -180,6 +180,21 @@ test('ten wrong passwords close an account for ten minutes, for its owner too; a
   expect((await server.app.inject({ url: '/api/v1/auth/me', headers })).statusCode).toBe(401)
 })
 
+test('a former password that is typed at every till closes the account to nobody', async () => {
+  const server = await testServer()
+  const account = await newAccount(server)
+  await post(server, 'register', account)
+  const login = async (password: string) =>
+    (await post(server, 'login', { username: account.username, password })).status
+  const typed = Array.from({ length: 30 }, (_, tries) => login(tries % 2 ? 'former' : 'Former'))
+  expect(new Set(await Promise.all(typed))).toEqual(new Set([401]))
+  expect(await login(account.password)).toBe(200)
+
+  // It is no free try beside others, and none for whoever has had his.
+  for (let tries = 0; tries < 11; tries++) await login(`guess ${tries}`)
+  expect(await login('former')).toBe(429)
+})
+
 test('a stranger who guesses or asks for codes locks out himself, and neither the owner nor his reset code', async () => {
   const server = await testServer()
   const account = await newAccount(server)
@@ -193,7 +208,7 @@ test('a stranger who guesses or asks for codes locks out himself, and neither th
   }
   const [owner, stranger] = [from('203.0.113.1'), from('2001:db8:0:ff00::2')]
   // His line has 256 networks.
-  const guess = (n: number) => from(`2001:db8:0:${n}00::2`)('login', { username, password: 'wrong' })
+  const guess = (n: number) => from(`2001:db8:0:${n}00::2`)('login', { username, password: `wrong ${n}` })
   for (let tries = 0; tries < 11; tries++) await guess(tries)
   expect((await stranger('login', { username, password })).status).toBe(429)
   const { status, token } = await owner('login', { username, password })
@@ -204,7 +219,7 @@ test('a stranger who guesses or asks for codes locks out himself, and neither th
   const statuses: number[] = []
   for (let tries = 0, tillToken = token; tries < 11; tries++) {
     const till = from('203.0.113.1', tillToken)
-    statuses.push((await till('verify-password', { password: 'wrong' })).status)
+    statuses.push((await till('verify-password', { password: `wrong ${tries}` })).status)
     tillToken = (await till('refresh', {})).token
   }
   expect(statuses).toEqual([...Array(10).fill(403), 429])
