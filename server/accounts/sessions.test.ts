@@ -187,6 +187,52 @@ test('an invited helper sees the shared branches only, and his changes reach bot
   expect((await me(helper.owner)).body.business_id).toBe(helper.businessId)
 })
 
+test('an invitation holds for a week, and only while whoever gave it may still give it', async () => {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const second = await addBranch(shop, 'Harbour')
+  const friend = await newPerson(server)
+  const admin = await hire(server, shop.businessId, shop.branchId, 'admin')
+  const invite = (by: Caller, branchId = shop.branchId, role = 'admin') =>
+    by.call('POST', `/api/v1/branches/branches/${branchId}/access/invite`, {
+      query: friend.person.email,
+      role,
+    })
+  const open = async () =>
+    (await friend.call('GET', '/api/v1/auth/invitations')).body.invitations.map(
+      (one: { branch_id: number; invited_by: string }) => [one.branch_id, one.invited_by],
+    )
+  const accept = async (branchId = shop.branchId) => (await acceptInvitation(friend, branchId)).status
+
+  await invite(shop.owner)
+  await server.database.query(
+    `update invitations set created_at = now() - interval '8 days' where person_id = $1`,
+    [friend.person.id],
+  )
+  expect([await open(), await accept()]).toEqual([[], 404])
+
+  await invite(admin)
+  expect(await open()).toEqual([[shop.branchId, admin.person.username]])
+  const place = await findMembership(server.database, shop.businessId, admin.person.id)
+  await writeRecords(server.database, shop.businessId, records =>
+    records.update('business_users', place ?? { id: 0, business_id: 0 }, { role: 'cashier' }),
+  )
+  expect([await open(), await accept()]).toEqual([[], 404])
+  expect((await me(friend)).body.business_id).toBeNull()
+
+  // One of each business at a time, and a second window that still shows it does no harm.
+  const inviteToBoth = async () => {
+    for (const branchId of [shop.branchId, second]) await invite(shop.owner, branchId, 'staff')
+  }
+  await inviteToBoth()
+  await friend.call('POST', `/api/v1/auth/invitations/${shop.branchId}`, { accept: false })
+  expect(await open()).toEqual([])
+  await inviteToBoth()
+  const by = shop.owner.person.username
+  expect([await open(), await accept(), await accept()]).toEqual([[[shop.branchId, by]], 200, 200])
+  expect([await open(), await accept(second), await open()]).toEqual([[[second, by]], 200, []])
+})
+
 test('the platform owner is made at the start and enters every branch', async () => {
   const email = `${unique('boss')}@example.com`
   const server = await testServer({ platformOwnerEmail: email, platformOwnerPassword: 'a long secret' })

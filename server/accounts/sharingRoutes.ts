@@ -2,21 +2,25 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import type { Branch, Membership } from '../../common/records/kinds'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
-import type { Database, Queries } from '../database/database'
+import type { Queries } from '../database/database'
 import { limitPerMinute } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { findRecord } from '../records/read'
+import { announceDeed } from '../push/announce'
+import { findPersonName } from '../records/effects/firstSum'
+import { type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { findManagedBranch } from './branchRoutes'
 import { recheckSockets } from './deviceSockets'
 import { textField } from './forms'
 import { requireSession } from './gate'
 import { findMembership, findPerson, joinBusiness, listMembers, lockPerson, type Person } from './people'
-import { listMemberships } from './scope'
+import { findMember, findMemberById } from './rights'
+import { isPlatformOwner, listMemberships } from './scope'
 
 const INVITATIONS = '/api/v1/auth/invitations'
 const INVITATIONS_PER_MINUTE = 20
+const IS_RECENT = `invited.created_at > now() - interval '7 days'`
 
 const wantedUsers = z.object({ user_ids: z.array(z.coerce.number()).max(10_000) })
 type InvitedRole = 'admin' | 'staff'
@@ -31,7 +35,8 @@ const invitation = z.object({
   role: z.enum(['admin', 'staff']).catch('staff'),
 })
 
-export async function sharingRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function sharingRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
   const address = '/api/v1/branches/branches/:id/access'
   // The answer tells who has an account.
   const mayAsk = limitPerMinute(app, INVITATIONS_PER_MINUTE)
@@ -65,38 +70,64 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
     return { success: true, message: 'Branch sharing updated', updated }
   })
 
-  app.get(INVITATIONS, async request => ({
-    invitations: await database.query(
-      `select invited.branch_id, role, branch.data->>'branch_name' as branch_name,
+  app.get(INVITATIONS, async request => {
+    const asked = await database.query<{ business_id: number; invited_by: number }>(
+      `select invited.business_id, invited.branch_id, role, invited_by, branch.data->>'branch_name' as branch_name,
               business.data->>'business_name' as business_name
          from invitations invited
          join branches branch on branch.business_id = invited.business_id and branch.id = invited.branch_id
          join businesses business on business.business_id = invited.business_id
-        where person_id = $1 and branch.deleted_at is null and business.deleted_at is null
-        order by invited.created_at limit 20`,
+        where person_id = $1 and ${IS_RECENT} and branch.deleted_at is null and business.deleted_at is null
+        order by invited.created_at limit 100`,
       [requireSession(request).person.id],
-    ),
-  }))
+    )
+    // One of each business at a time: the next branch is offered once this one is accepted.
+    const shown = new Map<number, object>()
+    for (const { business_id, invited_by, ...invited } of asked)
+      if (!shown.has(business_id) && (await mayInvite(ground, invited_by, business_id)))
+        shown.set(business_id, { ...invited, invited_by: await findPersonName(database, invited_by) })
+    return { invitations: [...shown.values()] }
+  })
 
   /** By the branch's id. */
   app.post(`${INVITATIONS}/:id`, async request => {
     const { person } = requireSession(request)
     const { id } = namedBranch.parse(request.params)
     const { accept } = answerForm.parse(request.body)
-    const [invited] = await database.query<{ business_id: number; role: InvitedRole }>(
-      'delete from invitations where person_id = $1 and branch_id = $2 returning business_id, role',
+    if (!accept) {
+      await database.query(
+        `delete from invitations where person_id = $1 and business_id in (
+           select business_id from invitations where person_id = $1 and branch_id = $2)`,
+        [person.id, id],
+      )
+      return { success: true }
+    }
+    const [invited] = await database.query<{ role: InvitedRole; invited_by: number; is_recent: boolean }>(
+      `delete from invitations invited where person_id = $1 and branch_id = $2
+       returning role, invited_by, ${IS_RECENT} as is_recent`,
       [person.id, id],
     )
-    const branch = invited && (await findRecord(database, 'branches', invited.business_id, id))
-    if (accept && (!branch || branch.deleted_at))
+    const [row] = await database.query<RecordRow>(
+      'select * from branches where id = $1 and deleted_at is null',
+      [id],
+    )
+    const branch = row && toRecord<'branches'>(row)
+    const place = branch && (await findMemberById(database, person.id, branch.business_id))
+    // Accepted before, in another window say.
+    const isThere =
+      place && hasBranchAccess(place, id) && (isFullRole(place.role) || invited?.role !== 'admin')
+    if (isThere) return { success: true }
+    if (!branch || !invited?.is_recent || !(await mayInvite(ground, invited.invited_by, branch.business_id)))
       throw new Refusal(404, 'This invitation is no longer open. Ask the other shop to invite you again.')
-    if (accept && branch) await takeIn(database, person, branch, invited.role)
+    const by = await findPersonName(database, invited.invited_by)
+    await takeIn(ground, person, branch, invited.role, { id: person.id, by })
     return { success: true }
   })
 
   app.post(`${address}/invite`, async request => {
     const { query, role } = invitation.parse(request.body)
-    if (!mayAsk(String(requireSession(request).person.id)))
+    const asker = requireSession(request).person
+    if (!mayAsk(String(asker.id)))
       throw new Refusal(429, 'Too many people were looked up. Please wait a minute and try again.')
     const branch = await findManagedBranch(database, requireSession(request), request.params)
     const person = await findPerson(database, query)
@@ -109,13 +140,14 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
     if (!isOwn && !isHere) {
       if (person?.is_active)
         await database.query(
-          `insert into invitations (business_id, branch_id, person_id, role) values ($1, $2, $3, $4)
-           on conflict (business_id, branch_id, person_id) do update set role = excluded.role, created_at = now()`,
-          [branch.business_id, branch.id, person.id, role],
+          `insert into invitations (business_id, branch_id, person_id, role, invited_by) values ($1, $2, $3, $4, $5)
+           on conflict (business_id, branch_id, person_id) do update set
+             role = excluded.role, invited_by = excluded.invited_by, created_at = now()`,
+          [branch.business_id, branch.id, person.id, role, asker.id],
         )
       return { success: true, action: 'invited', message: INVITED }
     }
-    const member = await takeIn(database, person, branch, role)
+    const member = await takeIn(ground, person, branch, role, asker)
     return {
       success: true,
       message: 'Branch shared',
@@ -135,16 +167,27 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
 }
 
 const INVITED =
-  'If this person has an account, they see the invitation after signing in. The branch is shared once they accept it'
+  'If this person has an account, they see the invitation after signing in. The branch is shared once they accept it, for which they have a week'
 
+async function mayInvite({ config, database }: Ground, personId: number, businessId: number) {
+  const [person] = await database.query<Person>('select * from people where id = $1 and is_active', [
+    personId,
+  ])
+  const asks = person && { person, isPlatformOwner: isPlatformOwner(config, person.email) }
+  return isFullRole((asks && (await findMember(database, asks, businessId)))?.role)
+}
+
+/** Owners hear of it, unless one of them is the `doer`. */
 async function takeIn(
-  database: Database,
+  ground: Ground,
   { id }: Pick<Person, 'id'>,
   branch: Branch,
   role: InvitedRole,
+  doer: { id: number; by?: string },
 ): Promise<Membership> {
+  const { database } = ground
   let person: Person
-  return writeRecords(
+  const member = await writeRecords(
     database,
     async tx => {
       person = await lockPerson(tx, id)
@@ -155,6 +198,9 @@ async function takeIn(
       return joinBusiness(records, person, invitedPlace(former, branch, role))
     },
   )
+  const deed = [(await findPersonName(database, id)) ?? '', member.role, branch.branch_name]
+  announceDeed(ground, branch.business_id, doer.id, 'Branch shared', deed, 'staff', doer.by)
+  return member
 }
 
 function invitedPlace(former: Membership | undefined, branch: Branch, role: InvitedRole) {

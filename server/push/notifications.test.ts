@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { formatBusinessDateYmd } from '../../common/time/time'
 import { createPushService } from '../../outside/pushService'
 import { joinBusiness, lockPerson } from '../accounts/people'
-import { type Caller, hire, newShop } from '../accounts/testing'
+import { acceptInvitation, type Caller, hire, newPerson, newShop } from '../accounts/testing'
 import { writeRecords } from '../records/write'
 import { openOnlineShop, orderOf } from '../shopfront/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
@@ -1758,6 +1758,26 @@ test('owners hear who is called otherwise now, wherever he works, and not what t
   await expect
     .poll(() => toldTo(otherPhone), PATIENCE)
     .toEqual([`${name} · was Nimal · by Nimal`, expect.stringMatching(/^Nimal · was /)])
+})
+
+test('owners hear who has come in by an invitation, also by their own', async () => {
+  const { server, owner, businessId, branchId, phone } = await shopWithPhone()
+  const admin = await hire(server, businessId, branchId, 'admin')
+  for (const by of [admin, owner]) {
+    const guest = await newPerson(server)
+    await by.call('POST', `/api/v1/branches/branches/${branchId}/access/invite`, {
+      query: guest.person.email,
+      role: 'admin',
+    })
+    await acceptInvitation(guest, branchId)
+    const { username } = guest.person
+    await expect
+      .poll(() => phone.messages.at(-1), PATIENCE)
+      .toMatchObject({
+        title: 'Branch shared',
+        body: `${username} · admin · shop main branch · by ${by.person.username}`,
+      })
+  }
 })
 
 test('what was paid by a gift voucher that nobody has sold a day later is told once', async () => {

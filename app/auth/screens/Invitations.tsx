@@ -15,6 +15,7 @@ interface Invitation {
   branch_name: string
   business_name: string
   role: 'admin' | 'staff'
+  invited_by: string
 }
 
 interface InvitationsProps {
@@ -43,20 +44,31 @@ export function Invitations({ onAccepted }: InvitationsProps) {
 
   return data?.invitations.map(invitation => (
     <Card key={invitation.branch_id} className="mb-space">
-      <p className="[overflow-wrap:anywhere]">
-        <strong>{invitation.business_name}</strong> invites you to{' '}
-        {invitation.role === 'admin' ? 'manage' : 'help in'} its branch {invitation.branch_name}. Accept only
-        if you know this shop.
-      </p>
-      <Message isFault>{task.fault}</Message>
-      <div className="mt-3 flex justify-end gap-2">
-        <Button variant="quiet" disabled={task.isBusy} onClick={() => answer(invitation, false)}>
-          Decline
-        </Button>
-        <Button variant="quiet" busy={task.isBusy} onClick={() => answer(invitation, true)}>
-          Accept
-        </Button>
+      <div className="grid gap-3">
+        <div className="flex flex-wrap items-center justify-end gap-x-4 gap-y-3">
+          <p className="min-w-60 flex-1 text-sm text-muted [overflow-wrap:anywhere]">
+            <Quoted>{invitation.invited_by}</Quoted> of <Quoted>{invitation.business_name}</Quoted> asks you
+            to {invitation.role === 'admin' ? 'manage' : 'help in'} the branch{' '}
+            <Quoted>{invitation.branch_name}</Quoted>. Accept only if you know them.
+          </p>
+          <div className="flex gap-2">
+            <Button variant="quiet" disabled={task.isBusy} onClick={() => answer(invitation, false)}>
+              Decline
+            </Button>
+            <Button variant="quiet" disabled={task.isBusy} onClick={() => answer(invitation, true)}>
+              Accept
+            </Button>
+          </div>
+        </div>
+        <Message isFault>{task.fault}</Message>
       </div>
     </Card>
   ))
+}
+
+const LONGEST_NAME = 40
+
+/** What strangers call themselves shall not pass for words of ours. */
+function Quoted({ children: name }: { children: string }) {
+  return <bdi>“{name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME)}…` : name}”</bdi>
 }
