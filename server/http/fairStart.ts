@@ -17,6 +17,8 @@ function cut(socket: Socket): void {
     Error.stackTraceLimit = stackTraceLimit
   })
   socket.destroy()
+  // It would go on through all that it has read, with a request and a response for each. Its types do not know this.
+  Object.assign(Reflect.get(socket, 'parser') ?? {}, { onIncoming: () => -1 })
 }
 
 /** Cuts a connection that asks on and on without waiting. Fastify sees nothing of what it has sent beyond the limit. */
@@ -35,38 +37,66 @@ export function cutImpatient(server: Server): void {
 
 /** Each turn of the event loop costs something itself. */
 const BEGIN_IN_A_TURN = 2
+const MOST_WAITING_BYTES = 100e6
+/** Beside its address and headers, which may be long. */
+const BYTES_OF_A_REQUEST = 8000
 
-/** Lets few begin in each turn of the event loop. Whoever ask take turns, so that each waits for one of every other. */
-function fairQueue(): (asker: string, begin: () => void) => void {
-  const waiting = new Map<string, (() => void)[]>()
+interface Waiting {
+  socket: Socket
+  bytes: number
+  begin: () => unknown
+}
 
-  function takeNext(): (() => void) | undefined {
-    const [first] = waiting
-    if (!first) return undefined
-    const [asker, his] = first
-    waiting.delete(asker)
-    const next = his.shift()
-    // Behind all others.
-    if (his.length > 0) waiting.set(asker, his)
-    return next
+/**
+ * Lets few begin in each turn of the event loop. Whoever ask take turns, so that each waits for one of every other. Gives
+ * the function with which one leaves before his turn.
+ */
+function fairQueue(): (asker: string, one: Waiting) => () => void {
+  const waiting = new Map<string, Set<Waiting>>()
+  let bytes = 0
+
+  function takeFirst(his: Set<Waiting>): Waiting | undefined {
+    const [first] = his
+    if (first) leave(his, first)
+    return first
+  }
+  function leave(his: Set<Waiting>, one: Waiting): void {
+    if (his.delete(one)) bytes -= one.bytes
+  }
+  function takeNext(): Waiting | undefined {
+    for (const [asker, his] of waiting) {
+      waiting.delete(asker)
+      const next = takeFirst(his)
+      // Behind all others.
+      if (his.size > 0) waiting.set(asker, his)
+      if (next) return next
+    }
+    return undefined
   }
   function beginNext(): void {
     const next = Array.from({ length: BEGIN_IN_A_TURN }, takeNext)
     if (waiting.size > 0) setImmediate(beginNext)
-    for (const begin of next) begin?.()
+    for (const one of next) one?.begin()
   }
 
-  return (asker, begin) => {
+  return (asker, one) => {
     if (waiting.size === 0) setImmediate(beginNext)
-    const his = waiting.get(asker)
-    if (his) his.push(begin)
-    else waiting.set(asker, [begin])
+    const his = waiting.get(asker) ?? new Set()
+    waiting.set(asker, his.add(one))
+    bytes += one.bytes
+    if (bytes > MOST_WAITING_BYTES) {
+      const longest = [...waiting.values()].reduce((most, other) => (other.size > most.size ? other : most))
+      const cutOff = takeFirst(longest)
+      if (cutOff) cut(cutOff.socket)
+    }
+    return () => leave(his, one)
   }
 }
 
 /**
  * However many requests come at once, what has begun goes on in between, and signed-in devices wait for no stranger.
- * Nobody is refused, and the server never idles while somebody waits.
+ * The server never idles while somebody waits. Only when the memory would not hold them all, whoever has the most there
+ * loses a connection.
  */
 export function beginInTurn(
   app: FastifyInstance,
@@ -76,10 +106,16 @@ export function beginInTurn(
   app.addHook('onRequest', (request, _reply, done) => {
     // Asked for first thing: a connection that is cut later still knows its address, but only if it was asked before.
     if (!request.ip) return
-    // Nobody waits any more for the answer to a connection that has gone.
-    const begin = () => request.socket.destroyed || done()
+    const { raw, socket } = request
+    const one = {
+      socket,
+      bytes: BYTES_OF_A_REQUEST + request.url.length + raw.rawHeaders.join().length,
+      // Nobody waits any more for the answer to a connection that has gone.
+      begin: () => socket.destroyed || done(),
+    }
     const device = deviceOf(request)
-    if (device) devices(device, begin)
-    else strangers(networkOf(request.ip), begin)
+    const leave = device ? devices(device, one) : strangers(networkOf(request.ip), one)
+    // Each that stayed would keep all that its connection has sent.
+    raw.once('close', leave)
   })
 }
