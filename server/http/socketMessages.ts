@@ -32,7 +32,10 @@ export function limitMessages(sockets: WebSocketServer): void {
         countedSince = now
       }
       count += 1
-      if (count > MOST_MESSAGES) socket.terminate()
+      if (count <= MOST_MESSAGES) return
+      socket.terminate()
+      // It would still take apart all that it has read. Its types do not know this.
+      Object.assign(Reflect.get(socket, '_receiver') ?? {}, { _bufferedBytes: 0 })
     }
     for (const event of ['message', 'ping', 'pong']) socket.on(event, note)
   })

@@ -1,0 +1,19 @@
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { WebSocket, WebSocketServer } from 'ws'
+import { limitMessages } from './socketMessages'
+
+test('nothing is read any more of a socket that has sent too much', async () => {
+  const server = new WebSocketServer({ port: 0 })
+  onTestFinished(() => server.close())
+  limitMessages(server)
+  const read = vi.fn()
+  server.on('connection', socket => socket.on('message', read))
+  const { port } = server.address() as AddressInfo
+  const client = new WebSocket(`ws://127.0.0.1:${port}`).on('error', () => {})
+  await once(client, 'open')
+  for (let sent = 0; sent < 5000; sent++) client.send('x')
+  await once(client, 'close')
+  expect(read.mock.calls.length).toBeLessThan(1100)
+})
