@@ -2,6 +2,7 @@ import { creditCentsOf } from '../../common/customers/credit'
 import { readCents } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
+import { extractRegisterNumber } from '../../common/register/registers'
 import { isRefundReceipt } from '../../common/sale/classification'
 import { shopMoney } from '../../common/shop/messages'
 import type { PlacedOrder } from '../../common/shop/orders'
@@ -18,7 +19,7 @@ import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
 import { isListed } from '../records/effects/listed'
 import { resolveReferences } from '../records/localIds'
-import { findRecord, listRecords } from '../records/read'
+import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { changesPay, payNotices } from './attendance'
 import { LONGEST_BODY, listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
@@ -174,6 +175,11 @@ async function tellOwners(
   const timeZone = getBusinessTimeZone(business?.timezone || null)
   const sender = firstText(await findPersonName(database, senderId), 'somebody')
   const accounts = await readAccounts(database, businessId)
+  const own = accounts.filter(({ id }) => id === senderId)
+  // An account that several share is nobody's name.
+  const isShared = own.filter(one => one.is_employee).length > 1
+  const isSenders = (name: string) =>
+    own.some(one => one.name === plainText(name) && !(isShared && one.is_employee))
   const notices: Notice[] = []
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
@@ -211,8 +217,11 @@ async function tellOwners(
         receipt && creditCentsOf(receipt.record) < 0
           ? wordsOfGivenBack(receipt.record, await readNames(database, 'sales', receipt.record))
           : ''
+      const holder = await findHolder(database, happening)
       const surroundings = {
         ...{ timeZone, linkedName, names, formerNames, tokens, givenBack, sender, isInOtherName },
+        doer: holder && !isSenders(holder) ? `${sender}, drawer of ${holder}` : sender,
+        isOwn: isSenders(linkedName),
       }
       const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
       if (isLate(happening)) for (const notice of told) gather(late, notice)
@@ -228,17 +237,18 @@ interface Account {
   /** Null for staff who have none, and work with a PIN under that of somebody else. */
   id: number | null
   name: string
+  is_employee: boolean
 }
 
 /** Those of a business, by each name that tills may print of them. */
 const readAccounts = (queries: Queries, businessId: number) =>
   queries.query<Account>(
-    `select people.id, lower(trim(name)) as name
+    `select people.id, lower(trim(name)) as name, false as is_employee
        from people, unnest(array[full_name, username]) as name
       where people.id in (select (data->>'user_id')::bigint from business_users where business_id = $1)
       union
      select case when data->>'linked_user_id' ~ '^[1-9][0-9]{0,15}$' then (data->>'linked_user_id')::bigint end,
-            lower(trim(coalesce(data->>'full_name', data->>'name')))
+            lower(trim(coalesce(data->>'full_name', data->>'name'))), true
        from employees where business_id = $1 and deleted_at is null`,
     [businessId],
   )
@@ -251,6 +261,19 @@ function namesOther(record: ShopRecord, senderId: number, accounts: Account[], i
   const isStaffs = accounts.some(one => one.id === null && one.name === name)
   const isFree = isStaffs || (isOwner && accounts.every(one => one.name !== name))
   return !isFree || accounts.some(({ id }) => id !== null && id !== senderId && ids.includes(id))
+}
+
+/** Whoever sells with a PIN has a drawer of his own, under the account of somebody else. */
+async function findHolder(queries: Queries, { kind, record }: Happening): Promise<string> {
+  if (kind === 'cash_registers') return cashierOf(record)
+  const number = kind !== 'sales' && extractRegisterNumber(record)
+  if (!number) return ''
+  const [row] = await queries.query<RecordRow>(
+    `select * from cash_registers
+      where business_id = $1 and branch_id = $2 and lower(data->>'register_number') = $3 order by id desc limit 1`,
+    [record.business_id, record.branch_id, plainText(number)],
+  )
+  return row ? cashierOf(toRecord<'cash_registers'>(row)) : ''
 }
 
 const isReceiptOf = (receipt: ShopRecord, { local_id, amount }: ShopRecord) =>

@@ -4,8 +4,17 @@ import { isCustomerIncome } from '../../common/ledger/customerIncome'
 import { formatQuantity, formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import { payOfTimecards } from '../../common/payroll/salaryReport'
+import type { CashEntry } from '../../common/records/fields/registers'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
-import { openingOf } from '../../common/register/registerCash'
+import {
+  endKeyOf,
+  GIVEN_BACK,
+  isCardEntry,
+  openingOf,
+  readCashEntries,
+  reasonOfEdit,
+  TAKEN_ELSEWHERE,
+} from '../../common/register/registerCash'
 import { isRefundReceipt, splitPaymentAmount } from '../../common/sale/classification'
 import { firstText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
@@ -43,6 +52,10 @@ export interface Surroundings {
   givenBack: string
   /** Whose session sent it. */
   sender: string
+  /** The same, with whoever has the drawer, where somebody sells with a PIN, say. */
+  doer: string
+  /** Whether the sender is the employee whom it names. */
+  isOwn: boolean
   /** Whether it names somebody else who has an account. */
   isInOtherName: boolean
 }
@@ -153,10 +166,32 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   return told
 }
 
-function ofRegister({ record, before }: Happening, surroundings: Surroundings): Told[] {
+/** What somebody has just taken out of a drawer. What other drawers and the count say of it is told in the evening. */
+function newCashOuts({ record, before }: Happening): CashEntry[] {
+  const isNew = (list: 'cash_outs' | 'ended_parts') => {
+    const known = new Set(readCashEntries(before?.[list]).map(({ local_id }) => local_id))
+    return readCashEntries(record[list]).filter(one => !known.has(one.local_id) && !one.late_no)
+  }
+  const parts = readCashEntries(record.cash_ins)
+  const isMoved = ({ reason }: CashEntry) =>
+    reason === TAKEN_ELSEWHERE || reason?.startsWith(reasonOfEdit(''))
+  return [
+    ...isNew('cash_outs').filter(one => !isMoved(one)),
+    ...isNew('ended_parts').flatMap(({ local_id, reason }) => {
+      const part = parts.find(one => endKeyOf(one.local_id) === local_id)
+      return reason === GIVEN_BACK && part ? { ...part, reason } : []
+    }),
+  ].filter(one => !isCardEntry(one))
+}
+
+function ofRegister(happening: Happening, surroundings: Surroundings): Told[] {
+  const { record, before } = happening
   const register = text(record.register_number)
   const by = byWhom(cashierOf(record), surroundings)
-  const told: Told[] = []
+  const told = newCashOuts(happening).map(({ amount, reason }): Told => {
+    const parts = [money(amount), text(reason), register, `by ${surroundings.doer}`]
+    return ['expenses', 'Cash out', 'cashRegistry', parts]
+  })
   if (!before) {
     const parts = [register, named('opening cash', money(openingOf(record))), by]
     told.push(['cash_register_opened', 'Cash register opened', 'cashRegistry', parts])
@@ -204,13 +239,23 @@ function ofLedger(entry: ShopRecord, { names, timeZone, sender }: Surroundings):
   ]
 }
 
-function ofTimecard({ record, before }: Happening, name: string, { timeZone, sender }: Surroundings): Told[] {
+function ofTimecard(
+  { record, before }: Happening,
+  name: string,
+  { timeZone, sender, isOwn }: Surroundings,
+): Told[] {
+  const till = !isOwn && named('at the till of', sender)
   // By a whole stay that another till has sent.
   const [isEnded, wasEnded] = [record, before].map(card => Boolean(card?.clocked_in_again))
   if (record.status === before?.status && isEnded === wasEnded) return []
   if (record.status === 'clocked_in')
     return [
-      ['employee_clock', 'Clocked in', 'employees', [name, named('in at', clock(record.clock_in, timeZone))]],
+      [
+        'employee_clock',
+        'Clocked in',
+        'employees',
+        [name, named('in at', clock(record.clock_in, timeZone)), till],
+      ],
     ]
   const hours = readNumber(record.working_hours) !== null && `${formatQuantity(record.working_hours)} h`
   const { grossPay, netPay } = payOfTimecards([record])
@@ -219,7 +264,7 @@ function ofTimecard({ record, before }: Happening, name: string, { timeZone, sen
     named('out at', clock(record.clock_out, timeZone)),
     hours,
     money(Math.max(grossPay, netPay) || record.total_earnings),
-    isEnded && !wasEnded && `by ${sender}`,
+    isEnded && !wasEnded ? `by ${sender}` : till,
   ]
   return [['employee_clock', 'Clocked out', 'employees', parts]]
 }
@@ -231,8 +276,8 @@ const worthOfToken = ({ amount, exchange_value, paid_amount }: Fields) =>
 // biome-ignore format: one to a line, as a table
 const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Surroundings) => Told | undefined>> = {
   exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(worthOfToken(one)), items(one.products), named('from bill', text(one.original_bill_number))]],
-  refunds: (one, bill, { givenBack, sender }) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), givenBack || methodsOf(one.payment_method), named('at the till of', sender)]],
-  held_bills: one => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes)]],
+  refunds: (one, bill, { givenBack, doer }) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), givenBack || methodsOf(one.payment_method), named('at the till of', doer)]],
+  held_bills: (one, _, { doer }) => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes), `by ${doer}`]],
   bank_account_profiles: (one, _, { sender }) => (supplierOf(one) ? ['new_suppliers', 'New bank account', 'suppliers', [MONEY_RECORDS.bank_account_profiles?.facts[0]?.(one), supplierOf(one), `by ${sender}`]] : undefined),
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
   supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
@@ -264,20 +309,21 @@ export function mayBeNews(happening: Happening): boolean {
   return kind in MONEY_RECORDS && !(['accounts', 'employees'].includes(kind) && happening.record.deleted_at)
 }
 
-const GIVEN_BACK: readonly Kind[] = ['refunds', 'exchange_tokens']
+const COMES_BACK: readonly Kind[] = ['refunds', 'exchange_tokens']
 
 /** Whatever may take money or a debt away is told however late it comes: its time is only what its device says. */
 export const isToldLate = (happening: Happening) =>
   kindOf(happening) in MONEY_RECORDS ||
-  GIVEN_BACK.includes(happening.kind) ||
-  (happening.kind === 'cash_registers' && isClosed(happening.record)) ||
+  COMES_BACK.includes(happening.kind) ||
+  (happening.kind === 'cash_registers' &&
+    (isClosed(happening.record) || newCashOuts(happening).length > 0)) ||
   (happening.kind === 'sales' &&
     (!!happening.before ||
       readCents(happening.record.total_amount) < 0 ||
       creditCentsOf(happening.record) > 0))
 
 function tell(happening: Happening, surroundings: Surroundings): Told[] {
-  const { timeZone, linkedName, sender } = surroundings
+  const { timeZone, linkedName, doer } = surroundings
   const { record, before, at } = happening
   const kind = kindOf(happening)
   const { employee_name, customer_name, full_name } = record
@@ -292,7 +338,7 @@ function tell(happening: Happening, surroundings: Surroundings): Told[] {
   if (!told) return []
   const [category, title, page, parts] = told
   const isMoney = MONEY_RECORDS[kind]?.sum || kind === 'exchange_tokens'
-  return [[category, title, page, isMoney ? [...parts, `by ${sender}`] : parts]]
+  return [[category, title, page, isMoney ? [...parts, `by ${doer}`] : parts]]
 }
 
 /** A made-up number would push the sum out of sight. */

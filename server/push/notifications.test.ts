@@ -513,12 +513,12 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       ),
       `exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7 · ${by}`,
       `refunds: Bill 8 · Rs. -151 · of bill 7 · ${by}`,
-      'held_bills: Rs. 150 · 1 item · Red cap',
+      `held_bills: Rs. 150 · 1 item · Red cap · ${by}`,
       `expenses: Tea · Rs. 80 · ${by}`,
       expect.stringMatching(/^expenses: Tea · now Rs. 800 · was Rs. 80 · by shop-owner/),
       expect.stringMatching(/^expenses: Tea · now Rs. 800 cash REG-9 · was Rs. 800 cash · by shop-owner/),
       'new_employees: Nimal · E1 · Cashier',
-      expect.stringMatching(/^employee_clock: Nimal · in at 8:00.AM$/),
+      expect.stringMatching(/^employee_clock: Nimal · in at 8:00.AM · at the till of shop-owner/),
       `employee_loans: Nimal · Rs. 1,100 · principal Rs. 1,000 · 2 installments · ${by}`,
       'employee_dayoffs: Nimal · leave · 2026-01-06',
       expect.stringMatching(/^salary_paid: Nimal · Rs. 500 · \d{4}-.* · by shop-owner/),
@@ -591,6 +591,37 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
       `Ravi · Rs. 150 · Bill old · by ${by.person.username}`,
       `REG-2 · by ${by.person.username}`,
       `REG-2 · sales Rs. 0 · cash Rs. 5 · difference Rs. 5 · by ${by.person.username}`,
+    ])
+})
+
+test('cash that leaves a drawer is told with who took it and whose drawer it was, and so is who opens one again', async () => {
+  const { server, businessId, branchId, push, phone, stored } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const out = (local_id: string, amount: number, reason: string) => ({ local_id, amount, reason })
+  const [part, end] = [out('part', 200, 'Paid on a bill not finished here'), { local_id: 'part-ended' }]
+  const drawer = create('cash_register', {
+    ...{ register_number: 'REG-1', status: 'open', employee_name: 'Kamala', cash_ins: [part] },
+  })
+  const change = (data: object): Sent => ({ ...drawer, action: 'update', data: { ...data } })
+  await push([drawer])
+  const moved = [out('a', 5000, 'Bank deposit'), out('b', 40, 'Edited bill #7')]
+  const given = [{ ...end, reason: 'Part payment given back' }]
+  const paid = { category: 'Tea', amount: 80, cash_register_id: 'REG-1' }
+  await push([change({ cash_outs: moved, ended_parts: given }), create('expense', paid)], { by })
+  await push([change({ cash_outs: moved, status: 'closed', closing_cash: 10 })], { by })
+  const [{ id } = {}] = await stored('cash_registers')
+  const path = `/api/v1/cash-registry/${id}/recall?business_id=${businessId}&branch_id=${branchId}`
+  for (const _ of 'ab') expect((await by.call('POST', path, { cash_count: 10 })).status).toBe(200)
+  const { username } = by.person
+  const whose = `by ${username}, drawer of Kamala`
+  await expect
+    .poll(() => phone.messages.slice(1).map(({ title, body }) => `${title}: ${body}`), PATIENCE)
+    .toEqual([
+      `Cash out · shop main branch: Rs. 5,000 · Bank deposit · REG-1 · ${whose}`,
+      `Cash out · shop main branch: Rs. 200 · Part payment given back · REG-1 · ${whose}`,
+      `Expense · shop main branch: Tea · Rs. 80 · ${whose}`,
+      expect.stringMatching('Cash register closed'),
+      `Cash register opened again: REG-1 · counted Rs. 10 · of Kamala · by ${username}`,
     ])
 })
 
@@ -1537,7 +1568,9 @@ test('of days that staff add, change or delete, or end for a colleague, owners h
       .map(({ body }) => String(body).replace(/out at [^·]+/, 'out '))
   // The owner's own.
   await push([{ ...edit, data: { regular_pay: 500 } }])
-  await expect.poll(told, PATIENCE).toEqual(Array(2).fill(expect.stringMatching(/ · out · 8 h · Rs. 400$/)))
+  await expect
+    .poll(told, PATIENCE)
+    .toEqual(Array(2).fill(expect.stringMatching(/ · out · 8 h · Rs. 400 · at the till/)))
   phone.messages.length = 0
   const { advance, ...clocked } = stay(4)
   await push(

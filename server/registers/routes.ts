@@ -1,14 +1,17 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import { readCents, toRupees } from '../../common/money'
+import { formatRupeesCompact, readCents, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
 import { countFieldsOf } from '../../common/register/closeFields'
 import { openingOf } from '../../common/register/registerCash'
+import { firstText } from '../../common/text/cleanText'
 import { idParams } from '../accounts/forms'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { announceDeed } from '../push/announce'
+import { cashierOf } from '../push/notices'
 import { isClosed } from '../records/effects/closeFigures'
 import { findPersonName } from '../records/effects/firstSum'
 import { bookCorrectedCount } from '../records/effects/lateTakings'
@@ -34,7 +37,8 @@ const recallForm = countForm.extend({
 type Recall = z.infer<typeof recallForm>
 
 /** What tills ask about registers, and what the shop's office changes in those of past days. */
-export async function registerRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function registerRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
   app.get('/api/v1/sync/cash_registers/pos_confirm', async request => {
     const { businessId, branchId } = askedPlace(request)
     const { cashier_id } = z
@@ -65,6 +69,7 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
         const { id } = idParams.parse(request.params)
         const form = recallForm.parse(request.body)
         const session = requireSession(request)
+        let isTakenUp = false
         const register = await writeRecords(database, askedPlace(request).businessId, async records => {
           const stored = await findRecord(records, 'cash_registers', askedPlace(request).businessId, id)
           if (!stored || stored.deleted_at) throw new Refusal(404, 'Cash register not found')
@@ -87,8 +92,25 @@ export async function registerRoutes(app: FastifyInstance, { database }: Ground)
             count_changes: [...earlier, { ...made, before }],
           })
           if (change === correctCount) await bookCorrectedCount(records, stored, changed)
+          isTakenUp = change === recall
           return changed
         })
+        if (isTakenUp) {
+          const { register_number, recall_counted_cash } = register
+          const deed = [
+            firstText(register_number),
+            `counted ${formatRupeesCompact(recall_counted_cash)}`,
+            `of ${cashierOf(register)}`,
+          ]
+          announceDeed(
+            ground,
+            register.business_id,
+            session.person.id,
+            'Cash register opened again',
+            deed,
+            'cashRegistry',
+          )
+        }
         return { register }
       },
     })
