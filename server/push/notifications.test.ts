@@ -1298,6 +1298,29 @@ test('goods that were sold while staff had lowered their price are told once it 
   ])
 })
 
+test('what staff make less in stock without a reason is told with its worth, removed and mistyped goods are not', async () => {
+  const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const add = (product_name: string) => addProduct({ product_name, average_cost: 1000, stock: 10 })
+  const [watch, cup, soap] = [await add('Watch'), await add('Cup'), await add('Soap')]
+  const move = (product_id: number, movement_type: string, quantity: number, more = {}) =>
+    create('stock_movement', { product_id, movement_type, quantity, ...more })
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  await push(
+    [
+      ...[move(watch, 'out', 2), move(watch, 'out', 1), sale(watch, 3)],
+      move(cup, 'out', 1, { stock_remove_category: 'Damaged' }),
+      ...[move(soap, 'in', 240), move(soap, 'out', 216)],
+    ],
+    { by },
+  )
+  await push([move(cup, 'out', 5)])
+  for (const _ of [1, 2, 3]) await passEvening()
+  const told = phone.messages.filter(({ title }) => String(title).startsWith('Stock set lower'))
+  expect(told.map(({ body }) => body)).toEqual([`Rs. 3,000 · set by ${by.person.username} · Watch by 3`])
+})
+
 test('what was ordered online at a lowered price is told however late it is confirmed, what was ordered before is not', async () => {
   const service = createPushService()
   const shop = await openOnlineShop({}, { fetchPublic: service.take })

@@ -12,6 +12,7 @@ import { findLowered } from './findLowered'
 import { findManyEdits } from './findManyEdits'
 import { findNotBack } from './findNotBack'
 import { findOpened } from './findOpened'
+import { findSetLower } from './findSetLower'
 import { findShort } from './findShort'
 import { findStray } from './findStray'
 import { findTakenOut } from './findTakenOut'
@@ -51,6 +52,7 @@ const SEARCHES = [
   findUnderpaid,
   findNotBack,
   findLowered,
+  findSetLower,
   findManyEdits,
   findDeleted,
   findOpened,

@@ -46,6 +46,7 @@ export interface Strays {
     | 'changed after it'
     | 'renamed'
     | 'lowered'
+    | 'set'
   /** Who else has had to do with it. */
   also?: { done: 'closed' | 'then'; people: unknown[] }
   taken: Stray[]
