@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { Business, RecordBase } from '../../common/records/kinds'
 import { hasBranchAccess } from '../../common/staff/permissions'
 import type { Queries } from '../database/database'
-import { limitPerMinute } from '../http/addressLimit'
+import { answererOf, limitPerMinute } from '../http/addressLimit'
 import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -16,7 +16,7 @@ import { requireFullRole, requireMember } from './rights'
 import { listMemberships } from './scope'
 import type { Session } from './sessions'
 
-/** Of one person. Each business has a share of the disk and of the server; further shops are branches. */
+/** Of one founder and his staff. Each business has a share of the disk and of the server; further shops are branches. */
 const FOUNDED_A_DAY = 10
 
 const businessForm = z.object({
@@ -76,7 +76,7 @@ export async function businessRoutes(app: FastifyInstance, ground: Ground): Prom
     // A newcomer may always set up his own business; staff of a shop may not found others beside it.
     if (session.businessId !== null && session.person.home_business_id !== null)
       requireFullRole(await requireMember(database, session, session.businessId))
-    if (!mayFound(String(session.person.id)))
+    if (!mayFound(String(answererOf(session.person))))
       throw new Refusal(429, 'You have set up many businesses today. Please go on tomorrow.')
     const { business, isResumed } = await createBusiness(ground, session, form, onboarding === true)
     return { success: true, data: business, branch_id: null, resumed: isResumed }

@@ -17,6 +17,8 @@ export interface Person {
   google_uid: string | null
   /** The address under which the server made this account the platform owner's. */
   platform_owner_email: string | null
+  /** Who answers for an account that a business has made, without a code by SMS. Null: he does so himself. */
+  founder_id: number | null
 }
 
 export type NewPerson = Pick<Person, 'username' | 'email'> & Partial<Omit<Person, 'id'>>
@@ -34,8 +36,10 @@ export async function findPerson(queries: Queries, identifier: string): Promise<
 export async function createPerson(queries: Queries, fields: NewPerson): Promise<Person> {
   const [person] = await queries
     .query<Person>(
-      `insert into people (username, email, full_name, phone, home_business_id, google_uid)
-       values ($1, $2, $3, $4, $5, $6) returning *`,
+      `insert into people (username, email, full_name, phone, home_business_id, google_uid, founder_id)
+       values ($1, $2, $3, $4, $5, $6,
+               (select coalesce(founder_id, id) from people where id = $7 and platform_owner_email is null))
+       returning *`,
       [
         fields.username,
         fields.email,
@@ -43,6 +47,7 @@ export async function createPerson(queries: Queries, fields: NewPerson): Promise
         fields.phone ?? null,
         fields.home_business_id ?? null,
         fields.google_uid ?? null,
+        fields.founder_id ?? null,
       ],
     )
     .catch(refuseTakenName)

@@ -78,7 +78,9 @@ export async function createStaffAccount(
   const fields = { ...account, phone, home_business_id: businessId }
   return writeRecords(database, businessId, async records => {
     const abandoned = await findAbandoned(records, fields)
-    const { id } = abandoned ?? (await createPerson(records, fields))
+    const business = await findRecord(records, 'businesses', businessId, businessId)
+    const { id } =
+      abandoned ?? (await createPerson(records, { ...fields, founder_id: business?.created_by ?? null }))
     // After the names: with a taken one, nobody learns whose phone has an account.
     await requireFreePhone(records, phone, id)
     if (abandoned)

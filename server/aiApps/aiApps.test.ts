@@ -5,6 +5,7 @@ import { CALLBACK, startAiApp } from '../../outside/aiApp'
 import { setPassword } from '../accounts/passwords'
 import { type Caller, hire, newShop } from '../accounts/testing'
 import { type FetchPublic, fetchPublic } from '../http/fetchPublic'
+import { countFile } from '../http/fileAllowance'
 import { writeRecords } from '../records/write'
 import { pushingShop, sale } from '../sync/push/testing'
 import { MCP_PATH } from './oauthRoutes'
@@ -118,6 +119,10 @@ test(
     expect(tries).toEqual([404, 415, 200, 404])
     const tea = (await stored('products')).find(({ id }) => id === product_id)
     expect(tea?.product_images).toEqual([expect.stringContaining('/upload/'), saved[0]])
+    expect(() => countFile(owner.person, 10e9)).toThrow('tomorrow')
+    await expect(use('replace_product_photo', { product_id, image_url: WEB_PICTURE })).rejects.toThrow(
+      'tomorrow',
+    )
 
     await expect(use('search_products', elsewhere)).rejects.toThrow('not allowed')
     await expect(use('update_product', { product_id: foreign.product_id, unit: 'kg' })).rejects.toThrow(

@@ -139,13 +139,14 @@ export async function aiAppConsentRoutes(app: FastifyInstance, ground: Ground): 
   })
 
   app.post(`${PHOTO_PATH}/:token`, { bodyLimit: MCP_PHOTO_MAX_BYTES }, async request => {
-    const { link, at } = await requireLink(requireSession(request), request.params)
+    const session = requireSession(request)
+    const { link, at } = await requireLink(session, request.params)
     return writeAt(at, async writer => {
       const used = await writer.records.query('delete from ai_photo_links where digest = $1 returning 1', [
         link.digest,
       ])
       if (used.length === 0) throw new Refusal(404, INVALID_LINK)
-      return storePhoto(writer, link.product_id, request.body)
+      return storePhoto(writer, session.person, link.product_id, request.body)
     })
   })
 }

@@ -50,7 +50,8 @@ export async function findGrant({ database, config }: Ground, token: string): Pr
   const [row] = await database.query<Place & { id: number; permissions: Permissions; person: Person }>(
     `select given.id, given.business_id, given.branch_id, permissions,
             (select to_jsonb(known) from (
-               select people.id, username, email, full_name, phone, is_active, home_business_id, google_uid) known
+               select people.id, username, email, full_name, phone, is_active, home_business_id, google_uid,
+                      founder_id) known
             ) as person
        from ai_tokens
        join ai_grants given on given.id = grant_id

@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sumOf } from '../../common/money'
+import type { Person } from '../accounts/people'
 import { Refusal } from './refusal'
 import { turns } from './turns'
 
@@ -91,6 +92,11 @@ export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>
   session
     ? [`person ${session.person.id}`, `business ${session.businessId ?? `of ${session.person.id}`}`]
     : [networkOf(ip)]
+
+export type Answering = Pick<Person, 'id' | 'founder_id'>
+
+/** What lasts is counted for him: whoever has one mobile number can make as many accounts as he likes for his staff. */
+export const answererOf = ({ id, founder_id }: Answering): number => founder_id ?? id
 
 /** Every home has countless IPv6 addresses, which share their first 56 bits; those of one network in it share 64. */
 export function networkOf(ip: string, bits = 56): string {

@@ -26,17 +26,22 @@ test('a person sends two of the longest texts a minute, however few parts they h
   expect([60e6, 60e6, 60e6, 200_000].map(sends)).toEqual([true, true, false, true])
 })
 
-test('nobody fills the disk in a night', { timeout: 30_000 }, () => {
+test('nobody fills the disk in a night, also not with accounts for his staff', { timeout: 60_000 }, () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const mayBeRead = openLimit()
-  const session = { businessId: 1, person: { id: 1 } } as Session
   const text = Buffer.alloc(100e6)
-  const sent = Array.from({ length: 25 }, () => {
+  function sends(id: number, founder_id: number | null): boolean {
+    const session = { businessId: id, person: { id, founder_id } } as Session
     vi.advanceTimersByTime(60_000)
     return mayBeRead({ session, ip: '10.0.0.1' }, text)
-  })
-  expect(sent.filter(Boolean)).toHaveLength(20)
+  }
+  function countSent(id: number, founder_id: number | null): number {
+    let count = 0
+    while (sends(id, founder_id)) count++
+    return count
+  }
+  expect([countSent(1, null), countSent(2, 1), countSent(3, 1), sends(4, null)]).toEqual([20, 20, 0, true])
 })
 
 test('whoever sends all that he may keeps neither colleagues, neighbours nor sign-ins in his network away', () => {

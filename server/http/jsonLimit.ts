@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { askersOf, limitPerMinute, networkOf } from './addressLimit'
+import { answererOf, askersOf, limitPerMinute, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
 const PARTS_OF_A_SENDER = 4_000_000
@@ -11,6 +11,8 @@ const BYTES_PER_PART = 32
 const PEOPLE_OF_A_BUSINESS = 4
 /** Of one person: far more than selling makes. Most of it stays on the disk for good, which is everybody's. */
 const BYTES_A_DAY = 2_000_000_000
+/** So many may send as much as they can, of all for whom one founder answers: one alone keeps nobody's sales away. */
+const PEOPLE_OF_A_FOUNDER = 2
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
 /** It has five, and many homes may share one address: so small texts are counted by themselves. */
@@ -27,7 +29,7 @@ export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute
  */
 export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer) => boolean {
   const maySender = limitPerMinute(app, PARTS_OF_A_SENDER)
-  const mayStore = limitPerMinute(app, BYTES_A_DAY, { minutes: 24 * 60 })
+  const mayStore = limitPerMinute(app, BYTES_A_DAY * PEOPLE_OF_A_FOUNDER, { minutes: 24 * 60 })
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
   return (sender, text = NOTHING) => {
     const network = networkOf(sender.ip)
@@ -39,7 +41,12 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const [person = '', business = ''] = askersOf(sender)
     const isBulk = parts > PARTS_OF_SALES
     // By themselves: comparisons of whole devices must not use up what sales need.
-    if (!mayStore(`${isBulk ? 'bulk' : 'sales'} of ${person}`, text.length)) return false
+    const kind = isBulk ? 'bulk' : 'sales'
+    if (
+      !mayStore(`${kind} of ${person}`, text.length * PEOPLE_OF_A_FOUNDER) ||
+      !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, text.length)
+    )
+      return false
     if (isBulk)
       return [person, business, network].map(who => maySender(`bulk of ${who}`, parts)).every(Boolean)
     // What one person sends, or another shop in the same network, keeps nobody's sales away.

@@ -1,13 +1,11 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { askersOf, limitPerMinute } from './addressLimit'
 import { clean, readCleanJson } from './cleanJson'
+import { countFile } from './fileAllowance'
 import { limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
 import { Refusal } from './refusal'
 import { receiveFile } from './streamedUpload'
 
-/** Of one person: ten thousand photos, a new shop's whole catalogue. They stay for good, and the disk is everybody's. */
-const FILE_BYTES_A_DAY = 2_000_000_000
 /** Networks cut a body into larger ones. */
 const LEAST_BYTES_OF_PIECE = 1000
 
@@ -65,18 +63,20 @@ export async function readRequests(
   app.addHook('onError', async request => {
     if (isFormUnread(request)) request.raw.unpipe().resume()
   })
-  const mayStore = limitPerMinute(app, FILE_BYTES_A_DAY, { minutes: 24 * 60 })
   await app.register(multipart, {
     attachFieldsToBody: 'keyValues',
     limits: formLimits,
     async onFile(this: FastifyRequest, part) {
       await receiveFile.call(this, part)
-      if (!mayStore(askersOf(this)[0] ?? '', part.file.bytesRead))
-        throw new Refusal(429, 'Too many files were sent today. Please go on tomorrow.')
+      if (this.session) countFile(this.session.person, part.file.bytesRead)
     },
   })
   app.addHook('preValidation', async request => {
-    if (unreadForms.delete(request)) request.body = clean(request.body)
+    if (!unreadForms.delete(request)) return
+    request.body = clean(request.body)
+    // The file has been counted. What an import's form says beside it may be as large.
+    const texts = Object.values(request.body ?? {}).filter(value => typeof value === 'string')
+    if (request.session) countFile(request.session.person, texts.join('').length)
   })
 }
 

@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { isSameId } from '../../common/imports/receipts'
+import { sumOf } from '../../common/money'
 import type { Database, Queries } from '../database/database'
+import type { Answering } from '../http/addressLimit'
+import { countFile } from '../http/fileAllowance'
 import { Refusal } from '../http/refusal'
 import type { StateChange } from './forms'
 import { MAPPED_COLUMNS } from './mappedFields'
@@ -12,6 +15,7 @@ interface Upload {
   name: string
   branchId: number
   state: StateChange
+  sender: Answering
 }
 
 /** Gives the id under which the file is shared. One that is there already stays as it is. */
@@ -38,6 +42,11 @@ export async function storeFile(
   const { progress = {}, ...settings } = upload.state
   const isReset = deleted !== undefined
   const read = await runWorkbookJob('read', { path: upload.path, isReset, mapping: settings.columnMapping })
+  const sizeOf = (list: { length: number }[]) => sumOf(list, ({ length }) => length)
+  const workbook = read.contents.filter(({ kind }) => kind === 'workbook').map(({ bytes }) => bytes)
+  const all = sizeOf(read.contents.map(({ bytes }) => bytes)) + sizeOf(read.rowLists)
+  // It was counted as it came, and its photos take as much again. But a small one can unpack into hundreds of megabytes.
+  countFile(upload.sender, Math.max(0, all - 2 * sizeOf(workbook)))
   const key: FileKey = [businessId, isReset ? randomUUID() : sentId]
   return database.transaction(async tx => {
     const [made] = await tx.query(

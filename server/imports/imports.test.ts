@@ -4,6 +4,7 @@ import { IMPORTS_PATH } from '../../common/imports/catalog'
 import { addPhoto, openSheet, PHOTO, supplierWorkbook } from '../../common/imports/workbook/testing'
 import { findMembership, joinBusiness } from '../accounts/people'
 import { hire, newShop } from '../accounts/testing'
+import { countFile } from '../http/fileAllowance'
 import { writeRecords } from '../records/write'
 import { testServer } from '../testing'
 
@@ -55,6 +56,17 @@ async function importingShop() {
   const rows = async (query = '', by = shop.owner) => (await by.call('GET', at('/rows', query))).body
   return { server, ...shop, at, call, upload, receive, claim, bytesOf, rows }
 }
+
+test('a small workbook counts for what it unpacks into', async () => {
+  const { owner, upload } = await importingShop()
+  const bomb = zipSync({ ...unzipSync(LIST), 'xl/media/image9.png': new Uint8Array(10e6) })
+  countFile(owner.person, 10e9 - 5e6)
+  expect([bomb.length < 1e6, (await upload(bomb)).status, (await upload(LIST)).status]).toEqual([
+    true,
+    429,
+    429,
+  ])
+})
 
 test('a shared list shows its rows, photos and balance, with the code that the product got later', async () => {
   const { at, call, upload, receive, bytesOf, rows } = await importingShop()

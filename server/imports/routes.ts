@@ -106,6 +106,7 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
       name: stripControlChars(file.name).slice(0, 200).toWellFormed() || 'Load list.xlsx',
       branchId: placeForm.parse(request.query).branch_id,
       state: readSentState(request.body),
+      sender: requireSession(request).person,
     })
     return answerState(request, [key[0], fileId])
   })

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { UPLOAD_ROUTES } from '../../common/pictures/pictureKinds'
-import { newShop } from '../accounts/testing'
-import { pushingShop } from '../sync/push/testing'
+import { openSession } from '../accounts/sessions'
+import { businessForm, callerOf, newShop } from '../accounts/testing'
+import { countFile } from '../http/fileAllowance'
+import { pushingShop, sale } from '../sync/push/testing'
 import { testServer, unique } from '../testing'
 
 const PNG_TEXT =
@@ -46,6 +48,29 @@ test('a picture is typed by its content, keeps its address, and any server shows
   }
   for (const path of [url.replace('products', 'expenses'), '/upload/products/%00'])
     expect((await app.inject(path)).statusCode).toBeOneOf([400, 404])
+})
+
+test('staff share the files and new businesses of a day with their founder; sales and other shops go on', async () => {
+  const { upload } = await uploading()
+  const { server, owner, push, businessId, branchId } = await pushingShop()
+  const name = unique('ruwan')
+  const data = { username: name, email: `${name}@example.lk`, password: 'secret-1' }
+  const { new_ids } = await push([
+    { entity: 'user', action: 'create', local_id: name, data },
+    { entity: 'business_user', action: 'create', data: { user_local_id: name, role: 'owner' } },
+  ])
+  const by = await openSession(server.database, Number(new_ids[name]), { businessId, branchId })
+  expect((await upload(PNG, { by })).status).toBe(200)
+  expect(() => countFile(owner.person, 10e9)).toThrow('tomorrow')
+  expect((await upload(PNG, { by })).status).toBe(429)
+  expect((await upload(PNG)).status).toBe(200)
+  expect((await push([sale(0, 1)])).errors).toEqual([])
+
+  const { call } = callerOf(server, owner.person, by)
+  const founded = []
+  for (let count = 0; count < 10; count++)
+    founded.push((await call('POST', '/api/v1/branches/businesses', businessForm(unique('shop')))).status)
+  expect(founded).toEqual([...Array(9).fill(200), 429])
 })
 
 test.each([

@@ -4,7 +4,9 @@ import { NO_PICTURE, pictureTypeOf } from '../../../common/pictures/pictureType'
 import { readStoredJson } from '../../../common/text/storedJson'
 import { requireRight } from '../../accounts/rights'
 import { digestOf } from '../../accounts/sessions'
+import type { Answering } from '../../http/addressLimit'
 import { type FetchPublic, fetchPublic } from '../../http/fetchPublic'
+import { countFile } from '../../http/fileAllowance'
 import { Refusal } from '../../http/refusal'
 import { storePicture } from '../../pictures/storePicture'
 import { newSecret } from '../grants'
@@ -17,9 +19,10 @@ async function photosOf({ records, place }: Writer, productId: number): Promise<
 }
 
 /** Takes the place of the product's first photo; its others stay. */
-export async function storePhoto(writer: Writer, productId: number, bytes: unknown) {
+export async function storePhoto(writer: Writer, giver: Answering, productId: number, bytes: unknown) {
   if (!(bytes instanceof Uint8Array && PHOTO_TYPES.includes(pictureTypeOf(bytes)?.type ?? '')))
     throw new Refusal(415, NO_PICTURE)
+  countFile(giver, bytes.length)
   const [, ...others] = await photosOf(writer, productId)
   const { url } = await storePicture(writer.records, writer.place.business_id, 'product', bytes)
   await writer.update('products', productId, { product_images: [url, ...others] })
@@ -42,7 +45,7 @@ async function fetchPhoto(address: string, fetch: FetchPublic = fetchPublic): Pr
   )
 }
 
-export function offerPhotos({ offer, origin }: Toolbox): void {
+export function offerPhotos({ offer, origin, grant }: Toolbox): void {
   offer('replace_product_photo', {
     about:
       'Replaces the main photo of a product with another of its product_images, or with a picture from the web.',
@@ -57,7 +60,7 @@ export function offerPhotos({ offer, origin }: Toolbox): void {
       })
       if (wasSaved) return { image_url }
       const bytes = await fetchPhoto(image_url, at.fetchPublic)
-      return writeAt(at, writer => storePhoto(writer, product_id, bytes))
+      return writeAt(at, writer => storePhoto(writer, grant.person, product_id, bytes))
     },
   })
 
