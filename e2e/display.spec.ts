@@ -46,6 +46,11 @@ test('a tablet follows the till of another server process through a reload, a cu
     await page.getByRole('button', { name: /^Make discoverable/ }).click()
     await display.getByRole('button', { name: /Available/ }).click()
     await expect(page.getByText('Customer display: Connected')).toBeVisible()
+    // A stranger may have been quicker, so both tell the same code.
+    await display.getByRole('table').click()
+    const code = String(await display.getByText(/^Code \d{4}$/).textContent())
+    await expect(page.getByText(code)).toBeVisible()
+    await looksRight(page, 'display-connected')
     await page.keyboard.press('Escape')
     await expect(page.getByRole('tab', { name: 'Display' })).toBeHidden()
     await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible()
@@ -68,6 +73,11 @@ test('a tablet follows the till of another server process through a reload, a cu
     await Promise.all([servers.crash(0, 0), servers.crash(1, 0), ringUp(page, 'Tea')])
     await expect(display.getByRole('row', { name: /Tea/ })).toBeVisible()
     await expect(paid).toBeHidden()
+
+    await page.getByRole('button', { name: 'Settings', exact: true }).click()
+    await page.getByRole('tab', { name: 'Display' }).click()
+    await page.getByRole('button', { name: 'Disconnect all displays' }).click()
+    await expect(page.getByText('Customer display: Not connected')).toBeVisible()
   } finally {
     await servers.stop()
   }

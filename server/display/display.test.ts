@@ -163,6 +163,37 @@ test('carts reach the display of their own till in order, through another server
   await (await connect(address, `${DISPLAY_PATH}/ws`, till.token)).next('error')
 })
 
+test('the till shows the code of each display, and can part from all of them at once', async () => {
+  const server = await testServer()
+  const [address, shop] = [await server.listen(), await newShop(server)]
+  const [till, neighbour] = [await newTill(server, shop), await newTill(server, shop)]
+  const socket = await connect(address, '/api/v1/sync/ws', till.token)
+  socket.send({ type: 'heartbeat' })
+  await socket.next('customer_display_disconnected')
+  const open = async ({ pair }: typeof till) => {
+    const token = await pair()
+    const display = await connect(address, `${DISPLAY_PATH}/ws`, token)
+    return { ...display, token, code: (await display.next('settings')).code }
+  }
+  const own = await open(till)
+  expect((await socket.next('customer_display_connected')).codes).toEqual([own.code])
+  const [stranger, beside] = [await open(till), await open(neighbour)]
+  expect((await socket.next('customer_display_connected')).codes).toEqual([own.code, stranger.code].sort())
+
+  const unused = await till.pair()
+  await till.call('POST', `${DISPLAY_PATH}/register-looking`, {})
+  expect((await till.call('POST', `${DISPLAY_PATH}/disconnect`, {})).status).toBe(200)
+  expect(await Promise.all([own.closed, stranger.closed])).toEqual([1008, 1008])
+  await socket.next('customer_display_disconnected')
+  for (const token of [stranger.token, unused])
+    await (await connect(address, `${DISPLAY_PATH}/ws`, token)).next('error')
+  await (await connect(address, `${DISPLAY_PATH}/ws`, beside.token)).next('settings')
+  const tills = server.database.query('select from discoverable_tills where business_id = $1', [
+    shop.businessId,
+  ])
+  expect(await tills).toEqual([])
+})
+
 test('whoever names another till sees none of its carts, and its display stays when the next one signs in', async () => {
   const server = await testServer()
   const address = await server.listen()

@@ -10,7 +10,7 @@ import { isDeviceAway } from '../presence/visits'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
 import { readSettings } from './settings'
 import { announcePresence } from './tills'
-import { deviceOfTill, displayTokenOf, NOT_PAIRED, type Till, tillOfToken } from './tokens'
+import { deviceOfTill, displayCodeOf, displayTokenOf, NOT_PAIRED, type Till, tillOfToken } from './tokens'
 
 const PING_EVERY_MS = 20_000
 /** A display comes back three seconds after every close, for ever. */
@@ -61,6 +61,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
   function serve(socket: WebSocket, paired: Till, token: string): void {
     let till = paired
     const id = randomUUID()
+    const code = displayCodeOf(token)
     const send = (message: object) => socket.send(JSON.stringify(message))
     let lastCartId: number | undefined
     let hasAnswered = true
@@ -78,7 +79,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     }
 
     const sendSettings = async () =>
-      send({ type: 'settings', ...(await readSettings(database, till.businessId)) })
+      send({ type: 'settings', code, ...(await readSettings(database, till.businessId)) })
 
     async function sendCarts(): Promise<void> {
       const carts = await (lastCartId === undefined
@@ -91,16 +92,25 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     const markPresent = () =>
       database.query(
         `with gone as (delete from display_sockets where business_id = $2 and id <> $1 and seen_at < now() - interval '1 hour')
-         insert into display_sockets (id, business_id, device_id) values ($1, $2, $3)
+         insert into display_sockets (id, business_id, device_id, code) values ($1, $2, $3, $4)
          on conflict (id) do update set device_id = excluded.device_id, seen_at = now()`,
-        [id, till.businessId, till.deviceId],
+        [id, till.businessId, till.deviceId, code],
       )
+
+    async function isPaired(): Promise<boolean> {
+      const known = await tillOfToken(database, token)
+      // Its till may have told its key meanwhile.
+      if (known) till = known
+      else socket.close(1008, NOT_PAIRED)
+      return known !== undefined
+    }
 
     function hear(notice: DisplayNotice): void {
       if (notice.businessId !== till.businessId) return
       if (notice.type === 'settings') next(sendSettings)
       else if (notice.type === 'celebrate_preview') send({ type: notice.type, theme: notice.theme })
-      else if (notice.deviceId === till.deviceId) next(sendCarts)
+      else if (notice.deviceId !== till.deviceId) return
+      else next(notice.type === 'unpaired' ? isPaired : sendCarts)
     }
 
     const pings = setInterval(() => {
@@ -109,10 +119,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       // The browser answers the first by itself; only the second reaches its page.
       socket.ping()
       next(async () => {
-        const known = await tillOfToken(database, token)
-        if (!known) return socket.close(1008, NOT_PAIRED)
-        // Its till may have told its key meanwhile.
-        till = known
+        if (!(await isPaired())) return
         await markPresent()
         // A notice is lost while the database restarts.
         await sendCarts()

@@ -4,7 +4,7 @@ export const DISPLAY_CHANNEL = 'display_notices'
 
 /** For the displays of a business, whichever server process holds them. */
 export type DisplayNotice = { businessId: number } & (
-  | { type: 'cart'; deviceId: string }
+  | { type: 'cart' | 'unpaired'; deviceId: string }
   | { type: 'settings' }
   | { type: 'celebrate_preview'; theme: string }
 )

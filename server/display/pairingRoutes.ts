@@ -8,8 +8,9 @@ import type { Queries } from '../database/database'
 import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { tellDisplays } from './notices'
 import { shopNetworkOf } from './shopNetwork'
-import { askingTill, bindToken, storeLinkCode, type Till } from './tokens'
+import { askingTill, bindToken, forgetDisplays, storeLinkCode, type Till } from './tokens'
 
 const OPEN = { config: { public: true } }
 /** A display asks every two seconds. One that has stopped is gone, and connecting it would only seem to work. */
@@ -42,6 +43,15 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
     const code = newSecret()
     await storeLinkCode(database, code, askingTill(request))
     return { token: code }
+  })
+
+  app.post(`${DISPLAY_PATH}/disconnect`, async request => {
+    const till = askingTill(request)
+    await database.transaction(async tx => {
+      await forgetDisplays(tx, till)
+      await tellDisplays(tx, { type: 'unpaired', ...till })
+    })
+    return { success: true }
   })
 
   app.post(`${DISPLAY_PATH}/register-waiting`, OPEN, async request => {

@@ -43,19 +43,23 @@ export async function announcePresence(queries: Queries, till: Till): Promise<vo
  * present state if that is news, which also mends what a server process left behind when it was killed.
  */
 export async function tellTillsOfDisplays(database: Database, sockets: () => Iterable<DeviceSocket>) {
-  const told = new WeakMap<DeviceSocket, boolean>()
+  const told = new WeakMap<DeviceSocket, string[]>()
 
   async function tell(socket: DeviceSocket): Promise<void> {
     const till = tillOfSocket(socket)
-    const found = await database.query(
-      `select from display_sockets
-        where business_id = $1 and device_id = $2 and seen_at > now() - interval '1 minute' limit 1`,
+    const found = await database.query<{ code: string }>(
+      `select distinct code from display_sockets
+        where business_id = $1 and device_id = $2 and seen_at > now() - interval '1 minute' order by code`,
       [till?.businessId, till?.deviceId],
     )
-    const isConnected = found.length > 0
-    if (told.get(socket) === isConnected) return
-    told.set(socket, isConnected)
-    socket.send({ type: isConnected ? 'customer_display_connected' : 'customer_display_disconnected' })
+    const codes = found.map(({ code }) => code)
+    if (isDeepStrictEqual(told.get(socket), codes)) return
+    told.set(socket, codes)
+    socket.send(
+      codes.length > 0
+        ? { type: 'customer_display_connected', codes }
+        : { type: 'customer_display_disconnected' },
+    )
   }
 
   // In turn, or an older answer could be told last.

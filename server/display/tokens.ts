@@ -75,6 +75,19 @@ async function findToken(queries: Queries, token: string): Promise<Till | undefi
   return till
 }
 
+/** Staff compare it: the display shows it, and so does its till. */
+export const displayCodeOf = (token: string) =>
+  String(digestOf(token).readUInt32BE() % 10_000).padStart(4, '0')
+
+/** Ends every pairing of a till, also those that are about to come about. */
+export async function forgetDisplays(queries: Queries, { businessId, deviceId }: Till): Promise<void> {
+  for (const table of ['discoverable_tills', 'display_links', 'display_tokens'])
+    await queries.query(`delete from ${table} where business_id = $1 and device_id = $2`, [
+      businessId,
+      deviceId,
+    ])
+}
+
 export async function storeLinkCode(queries: Queries, code: string, till: Till): Promise<void> {
   await queries.query(
     `with forgotten as (delete from display_links where made_at < now() - interval '10 minutes'),

@@ -27,6 +27,10 @@ export const announceTill = (user: SessionUser, { auto = false } = {}) =>
     body: { device_name: announcedName(user), auto, till_key: findTillKey() },
   })
 
+/** Ends the pairing of every display of this till. */
+export const disconnectDisplays = () =>
+  callServer(`${DISPLAY_PATH}/disconnect`, { body: { till_key: findTillKey() } })
+
 export function keepTillAnnounced(user: SessionUser): () => void {
   const announce = () => void announceTill(user, { auto: true })
   announce()

@@ -22,9 +22,10 @@ interface HeaderProps {
   /** Both only while the display has a till. */
   onChangeTill?: () => void
   status?: DisplaySocketStatus
+  code?: string
 }
 
-export function DisplayHeader({ onBack, onChangeTill, status }: HeaderProps) {
+export function DisplayHeader({ onBack, onChangeTill, status, code }: HeaderProps) {
   const moving = useTask()
   return (
     <header className="display-header" data-floats={status !== undefined}>
@@ -34,6 +35,7 @@ export function DisplayHeader({ onBack, onChangeTill, status }: HeaderProps) {
       </Button>
       <h1 className="mr-auto font-semibold text-lg">Customer Display</h1>
       {status && <State tone={STATES[status][0]}>{STATES[status][1]}</State>}
+      {code && <span className="tabular-nums">Code {code}</span>}
       {onChangeTill && (
         <Button variant="quiet" size="lg" title="Connect to a different POS" onClick={onChangeTill}>
           Change POS

@@ -128,7 +128,9 @@ export function PairedDisplay({ token, onForget, onBack }: PairedProps) {
   )
   return (
     <>
-      {isRevealed && <DisplayHeader status={status} onBack={leave} onChangeTill={forgetPairing} />}
+      {isRevealed && (
+        <DisplayHeader status={status} code={state.code} onBack={leave} onChangeTill={forgetPairing} />
+      )}
       {status === 'offline' && (
         <p role="status" className="bg-warn-soft p-2 text-center text-lg text-warn">
           Showing last saved. Will update when back online.

@@ -6,13 +6,19 @@ import { qrSvg } from '../../printing/receipts/billQr'
 import { webSocketService } from '../../sync/realtime/webSocketService'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
-import { scan, screen, search, wifi } from '../../ui/controls/icons'
+import { close, scan, screen, search, wifi } from '../../ui/controls/icons'
 import { Dot } from '../../ui/controls/State'
 import { Message } from '../../ui/form/Message'
 import { TextField } from '../../ui/form/TextField'
 import { useTask } from '../../ui/form/useTask'
 import { CustomerDisplayDiscoveryDialog } from '../pairing/CustomerDisplayDiscoveryDialog'
-import { announcedName, announceTill, fetchCustomerDisplayToken } from '../pairing/tillCalls'
+import {
+  announcedName,
+  announceTill,
+  disconnectDisplays,
+  fetchCustomerDisplayToken,
+} from '../pairing/tillCalls'
+import { closeCustomerWindow } from '../window/customerWindow'
 import { openCustomerDisplayOnSecondScreen } from '../window/launcher'
 import { CustomerDisplaySettingsPanel } from './CustomerDisplaySettingsPanel'
 
@@ -32,7 +38,8 @@ const followConnection = (changed: () => void) => onAppEvent('customerDisplaySta
 export function CustomerDisplayTabPanel() {
   const { user } = useAuth()
   const isConnected = useSyncExternalStore(followConnection, webSocketService.getCustomerDisplayConnected)
-  const [opening, announcing, linking] = [useTask(), useTask(), useTask()]
+  const codes = useSyncExternalStore(followConnection, webSocketService.getCustomerDisplayCodes)
+  const [opening, announcing, linking, parting] = [useTask(), useTask(), useTask(), useTask()]
   const [isSearching, setSearching] = useState(false)
   const [news, setNews] = useState('')
   const [link, setLink] = useState('')
@@ -78,6 +85,15 @@ export function CustomerDisplayTabPanel() {
     setNews('Display connected successfully!')
   }
 
+  async function disconnectAll() {
+    setNews('')
+    const { ok } = await disconnectDisplays()
+    if (!ok) return parting.setFault('Could not disconnect the displays. Check your connection.')
+    // It would stay without a till.
+    closeCustomerWindow()
+    setNews('All displays of this till are disconnected. Connect yours again.')
+  }
+
   const way = {
     variant: 'quiet',
     size: 'lg',
@@ -96,6 +112,12 @@ export function CustomerDisplayTabPanel() {
               ? 'A display is showing the cart.'
               : 'Open it on this PC’s second monitor, or on a phone on the same WiFi.'}
           </p>
+          {codes && (
+            <p className="text-muted text-sm">
+              Code <b className="text-ink tabular-nums">{codes}</b>. Tap your display to see its own code. If
+              another one stands here, disconnect all displays.
+            </p>
+          )}
         </div>
       </div>
       <Button
@@ -146,6 +168,11 @@ export function CustomerDisplayTabPanel() {
           <p className="text-muted text-sm">It connects one display, within ten minutes.</p>
         </>
       )}
+      <Button {...way} disabled={parting.isBusy} onClick={() => parting.run(disconnectAll)}>
+        <Icon of={close} />
+        Disconnect all displays
+      </Button>
+      <Message isFault>{parting.fault}</Message>
       <p className="text-muted text-sm">
         <b className="text-ink">How it works:</b> Connect your Android to the same WiFi as this POS. Tap "Show
         QR code / link", then open that link on the Android (or scan the QR). The display will show

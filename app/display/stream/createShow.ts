@@ -26,6 +26,8 @@ export interface ShowState {
   isTillAway: boolean
   celebration: Celebration | null
   media: DisplayMedia[]
+  /** The till shows it, too. */
+  code: string
   /** Identities of the lines that flash. */
   added: readonly string[]
   deals: readonly string[]
@@ -51,6 +53,7 @@ export function createShow({ isLight }: { isLight: boolean }) {
     isTillAway: false,
     celebration: paidBill && celebrating.read() ? { number: counter, bill: paidBill } : null,
     media: [],
+    code: '',
     added: [],
     deals: [],
     toast: null,
@@ -154,7 +157,7 @@ export function createShow({ isLight }: { isLight: boolean }) {
       if (type === 'ping') setState({ isTillAway: message.is_till_away === true })
       if (type === 'celebrate_preview') preview(message.theme)
       if (type === 'settings' && prefs) displayPrefs.write(normalizeDisplayPrefs(prefs))
-      if (type === 'settings' && Array.isArray(media)) setState({ media })
+      if (type === 'settings' && Array.isArray(media)) setState({ media, code: String(message.code ?? '') })
     },
 
     /** For the moment when the page goes away. */

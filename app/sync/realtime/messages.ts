@@ -11,7 +11,7 @@ interface Connection {
 }
 
 /** What the server has said last about this device. */
-export const memory = { sessionId: '', isCustomerDisplayConnected: false }
+export const memory = { sessionId: '', isCustomerDisplayConnected: false, customerDisplayCodes: '' }
 
 const HANDLERS: Partial<Record<string, (message: Message, connection: Connection) => void>> = {
   connected: rememberSession,
@@ -22,7 +22,7 @@ const HANDLERS: Partial<Record<string, (message: Message, connection: Connection
   user_online: message => tellPresence(message, { online: true }),
   user_offline: message => tellPresence(message, { online: false }),
   printer_status_changed: message => tellPresence(message, { online: true, printer_status_changed: true }),
-  customer_display_connected: () => showCustomerDisplay(true),
+  customer_display_connected: ({ codes }) => showCustomerDisplay(true, codes),
   customer_display_disconnected: () => showCustomerDisplay(false),
   customer_display_select_customer: ({ customer_id, customer_name }) =>
     emitAppEvent('customerDisplaySelectCustomer', { customer_id, customer_name }),
@@ -71,7 +71,8 @@ function tellPresence(
   })
 }
 
-function showCustomerDisplay(connected: boolean): void {
+function showCustomerDisplay(connected: boolean, codes: unknown = []): void {
   memory.isCustomerDisplayConnected = connected
+  memory.customerDisplayCodes = Array.isArray(codes) ? codes.join(', ') : ''
   emitAppEvent('customerDisplayStatusChanged', { connected })
 }

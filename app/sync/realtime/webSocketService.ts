@@ -178,4 +178,6 @@ export const webSocketService = {
   /** Reports the device at once, for example after a change of branch. */
   sendHeartbeat,
   getCustomerDisplayConnected: () => memory.isCustomerDisplayConnected,
+  /** Of the displays that are connected; each shows its own. */
+  getCustomerDisplayCodes: () => memory.customerDisplayCodes,
 }
