@@ -2,10 +2,10 @@ import { type Answering, answererOf } from './addressLimit'
 import { Refusal } from './refusal'
 
 /**
- * Of all for whom one founder answers: the first day of a shop with 30,000 products, whose photos have some 200 KB, and
- * the lists that they come from. They stay for good, and the disk is everybody's.
+ * Of all for whom one founder answers: 20,000 photos of some 200 KB, and the lists that they come from. Tills send the rest
+ * the next day. They stay for good, and the disk is everybody's.
  */
-const BYTES_A_DAY = 10_000_000_000
+const BYTES_A_DAY = 5_000_000_000
 const DAY_MS = 24 * 3600_000
 
 let countedDay = 0

@@ -594,6 +594,16 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
     ])
 })
 
+test('a refund that comes in another portion than its receipt is told once', async () => {
+  const { push, phone } = await shopWithPhone()
+  const refund = create('refund', { refund_number: 'R1', amount: 100, payment_method: 'cash' })
+  const receipt = { total_amount: -100, is_refund: true, refund_id: refund.local_id, items: [], payments: [] }
+  const supplier = () => create('supplier', { supplier_name: 'Lanka Soap' })
+  await push([...Array.from({ length: 39 }, supplier), refund, sale(0, 1, receipt), supplier()])
+  await expect.poll(() => phone.messages, PATIENCE).toHaveLength(41)
+  expect(phone.messages.filter(({ title }) => String(title).startsWith('Refund'))).toHaveLength(1)
+})
+
 test('cash that leaves a drawer is told with who took it and whose drawer it was, and so is who opens one again', async () => {
   const { server, businessId, branchId, push, phone, stored } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')

@@ -7,6 +7,7 @@ import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { announce, announceDeed, noteName } from '../../push/announce'
 import { movesMoney } from '../../push/moneyRecords'
+import type { Happening } from '../../push/notices'
 import { EFFECTS } from '../../records/effects'
 import { expenseOf } from '../../records/effects/paidAtClose'
 import { linkWaiting } from '../../records/localIds'
@@ -51,14 +52,20 @@ export async function applyChanges(
     }
   })
   const endsAt = performance.now() + LONGEST_MS
-  for (const portion of portionsOf(changes)) {
-    let rest = portion
-    while (rest.length > 0) {
-      if (performance.now() > endsAt) throw new Refusal(503, BUSY)
-      const applied = await applyPortion(ground, session, rest, deviceId)
-      outcomes.push(...applied)
-      rest = rest.slice(applied.length)
+  const happened = new Map<number, Happening[]>()
+  try {
+    for (const portion of portionsOf(changes)) {
+      let rest = portion
+      while (rest.length > 0) {
+        if (performance.now() > endsAt) throw new Refusal(503, BUSY)
+        const applied = await applyPortion(ground, session, rest, deviceId, happened)
+        outcomes.push(...applied)
+        rest = rest.slice(applied.length)
+      }
     }
+  } finally {
+    // Together, or a refund and its receipt would be two refunds.
+    for (const [businessId, all] of happened) announce(ground, businessId, session.person.id, all)
   }
   return outcomes
 }
@@ -86,12 +93,13 @@ function gather(
   return groups
 }
 
-/** One outcome for each change, from the first on as far as its time went. */
+/** One outcome for each change, from the first on as far as its time went. Adds what `happened` in its business. */
 async function applyPortion(
   ground: Ground,
   session: Session,
   portion: Change[],
   deviceId: string | null,
+  happened: Map<number, Happening[]>,
 ): Promise<Outcome[]> {
   const [first] = portion
   if (!first) return []
@@ -130,7 +138,7 @@ async function applyPortion(
         queries =>
           Promise.all([findWipedBranchIds(queries, businessId), readsOfCreates(queries, groups[0] ?? [])]),
       )
-      announce(ground, businessId, personId, work.happened)
+      happened.set(businessId, [...(happened.get(businessId) ?? []), ...work.happened])
       while (next) next = await writeRecords(database, businessId, records => link(records, next))
       return outcomes
     })
