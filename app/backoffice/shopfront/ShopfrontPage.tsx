@@ -13,7 +13,8 @@ import { Message } from '../../ui/form/Message'
 import { Figures } from '../../ui/page/Figures'
 import { PageIcon } from '../../ui/page/icons/PageIcon'
 import { OrderDetail } from './orders/OrderDetail'
-import { type OrderFilter, OrderList } from './orders/OrderList'
+import { OrderList } from './orders/OrderList'
+import { useOrders } from './orders/useOrders'
 import { ShopProducts } from './products/ShopProducts'
 import { ShopLink, testShopUrl } from './ShopLink'
 import { StoreSetup } from './setup/StoreSetup'
@@ -25,14 +26,10 @@ import { isStudioTab, SHOPFRONT_TABS, type ShopfrontTab } from './tabs'
 /** The owner's side of the online shop: its design, products, orders and settings. */
 export function ShopfrontPage({ userId, businessId }: { userId: unknown; businessId: number }) {
   const [tab, setTab] = useState<ShopfrontTab>('dashboard')
-  const [filter, setFilter] = useState<OrderFilter>('')
   const [opened, setOpened] = useState<OwnerOrderEntry | null>(null)
   const { settings, error, reload, hold } = useShopSettings(businessId)
   const summary = useServer<OrderSummary>(managePath('summary', businessId), { everyMs: 60_000 })
-  const orders = useServer<OwnerOrderEntry[]>(
-    tab === 'orders' ? managePath(`orders?limit=50${filter && `&status=${filter}`}`, businessId) : null,
-    { everyMs: 60_000 },
-  )
+  const orders = useOrders(businessId, tab === 'orders')
 
   function navigate(next: ShopfrontTab) {
     setTab(next)
@@ -96,9 +93,7 @@ export function ShopfrontPage({ userId, businessId }: { userId: unknown; busines
               </>
             )}
             {tab === 'products' && <ShopProducts businessId={businessId} storeUrl={settings?.store_url} />}
-            {tab === 'orders' && (
-              <OrderList orders={orders} filter={filter} onFilter={setFilter} onOpen={setOpened} />
-            )}
+            {tab === 'orders' && <OrderList orders={orders} onOpen={setOpened} />}
           </div>
         </Tabs>
       </div>

@@ -95,17 +95,29 @@ export async function requireOrder(queries: Queries, businessId: number, id: num
   return order
 }
 
-/** The newest first. */
+interface OrderFilter {
+  limit: number
+  status?: OrderStatus
+  /** Part of a name or phone number, or an order's number. */
+  search?: string
+  shopperId?: number
+}
+
+/** The newest first. Among those that wait for the shop, who has waited longest. */
 export function listOrders(
   queries: Queries,
   businessId: number,
-  { limit, status, shopperId }: { limit: number; status?: OrderStatus; shopperId?: number },
+  { limit, status, search = '', shopperId }: OrderFilter,
 ) {
+  const isWaiting = status === 'pending' || status === 'confirmed'
+  const customer = `lower(concat_ws(E'\\n', agreed->>'customer_name', agreed->>'customer_phone'))`
   return queries.query<OrderRow>(
     `select * from shop_orders
       where business_id = $1 and ($2::text is null or status = $2) and ($3::bigint is null or shopper_id = $3)
-      order by id desc limit $4`,
-    [businessId, status, shopperId, limit],
+        and (strpos(translate(${customer}, ' -', ''), translate(lower($4), ' -', '')) > 0
+             or $4 in (order_number::text, '#' || order_number))
+      order by id ${isWaiting ? '' : 'desc'} limit $5`,
+    [businessId, status, shopperId, search, limit],
   )
 }
 

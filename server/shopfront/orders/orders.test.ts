@@ -37,6 +37,24 @@ test('an order is priced from our own rows, and refused where the shopper saw so
   expect(await orders()).toMatchObject([{ notes: '📱 WhatsApp Order\nRing twice', item_count: 10 }])
 })
 
+test('however many orders wait, each is listed, who has waited longest comes first, and a search finds him', async () => {
+  const { ask, soap, manage, server, businessId } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 1, { customer_name: 'Nimal Perera', customer_phone: '077 123 4567' }))
+  await server.database.query(
+    `insert into shop_orders (business_id, order_number, order_source, agreed)
+     select business_id, number, order_source, agreed || '{"customer_name": "Saman", "customer_phone": "0722222222"}'
+       from shop_orders, generate_series(2, 260) as number where business_id = $1`,
+    [businessId],
+  )
+  const numbers = async (query: string) =>
+    (await manage('GET', `orders?${query}`)).body.map((order: { order_number: number }) => order.order_number)
+  expect(await numbers('limit=2')).toEqual([260, 259])
+  expect(await numbers('limit=2&status=pending')).toEqual([1, 2])
+  expect(await numbers('limit=400')).toHaveLength(260)
+  for (const search of ['nimal p', '0771234', '%231', '1'])
+    expect(await numbers(`search=${search}`)).toEqual([1])
+})
+
 test('sent twice is one order, confirmed twice one bill, and cancelling puts all back once', async () => {
   const { ask, soap, orders, move, stored, stockOf, push } = await shopWithSoap()
   const order = orderOf(soap, 3)

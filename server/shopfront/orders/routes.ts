@@ -19,8 +19,14 @@ import { billOrder, voidOrderBills } from './orderBills'
 import { listOrders, type OrderRow, requireOrder, summaryOf } from './orderBook'
 
 const listQuery = z.object({
-  limit: z.coerce.number().int().min(1).max(200).catch(50),
+  limit: z.coerce
+    .number()
+    .int()
+    .min(1)
+    .transform(asked => Math.min(asked, 10_000))
+    .catch(50),
   status: z.enum(ORDER_STATUSES).optional(),
+  search: z.string().trim().optional(),
 })
 const namedOrder = z.object({ id: z.coerce.number().int().positive() })
 /** `from` is the status that staff saw: whoever cancels a pending order does not mean to take back a bill. */

@@ -1,16 +1,15 @@
 import { shopMoney } from '../../../../common/shop/messages'
-import { ORDER_STATUSES, type OrderStatus, type OwnerOrderEntry } from '../../../../common/shop/orders'
+import { ORDER_STATUSES, type OwnerOrderEntry } from '../../../../common/shop/orders'
 import { counted } from '../../../../common/text/counted'
 import { formatApiDateLong } from '../../../../common/time/dateDisplay'
-import type { Reading } from '../../../foundation/reading/useReading'
+import { Button } from '../../../ui/controls/Button'
 import { ChipGroup } from '../../../ui/controls/Chip'
 import { receipt } from '../../../ui/controls/icons'
 import { State } from '../../../ui/controls/State'
+import { SearchField } from '../../../ui/form/SearchField'
 import { List, ListRow } from '../../../ui/lists/List'
 import { isMessagingAppOrder, ORDER_STATUS_LABELS, OrderState } from './orderWords'
-
-/** Empty: all. */
-export type OrderFilter = OrderStatus | ''
+import type { OrderFilter, Orders } from './useOrders'
 
 const FILTERS: { value: OrderFilter; label: string }[] = [
   { value: '', label: 'All' },
@@ -18,13 +17,12 @@ const FILTERS: { value: OrderFilter; label: string }[] = [
 ]
 
 interface OrderListProps {
-  orders: Reading<OwnerOrderEntry[]>
-  filter: OrderFilter
-  onFilter: (filter: OrderFilter) => void
+  orders: Orders
   onOpen: (order: OwnerOrderEntry) => void
 }
 
-export function OrderList({ orders, filter, onFilter, onOpen }: OrderListProps) {
+export function OrderList({ orders, onOpen }: OrderListProps) {
+  const { filter, typed, question, forms } = orders
   function renderOrder(order: OwnerOrderEntry) {
     const items = counted(order.item_count, 'item')
     return (
@@ -48,21 +46,36 @@ export function OrderList({ orders, filter, onFilter, onOpen }: OrderListProps) 
   }
   return (
     <>
-      <ChipGroup label="Order status" options={FILTERS} value={filter} onChange={onFilter} />
+      <div className="flex flex-wrap items-center gap-3">
+        <ChipGroup label="Order status" options={FILTERS} value={filter} onChange={orders.setFilter} />
+        <SearchField
+          label="Search orders"
+          className="min-w-60 flex-1"
+          placeholder="Search by #number, name or phone"
+          value={typed}
+          onChange={orders.setTyped}
+        />
+      </div>
       <div className="overflow-clip rounded-card bg-surface">
         <List
-          {...orders.forms}
-          items={orders.data ?? []}
+          {...forms}
+          items={orders.items}
+          resetKey={question}
           getKey={order => order.id}
           renderItem={renderOrder}
           loadingText="Loading orders…"
           empty={{
             icon: receipt,
-            title: filter ? `No ${filter} orders` : 'No orders yet',
-            text: 'Orders from your shopfront appear here',
+            title: typed ? 'No orders found' : filter ? `No ${filter} orders` : 'No orders yet',
+            text: typed ? 'Try a different search' : 'Orders from your shopfront appear here',
           }}
         />
       </div>
+      {orders.hasMore && (
+        <Button variant="quiet" busy={forms.status === 'loading'} onClick={orders.showMore}>
+          Load more
+        </Button>
+      )}
     </>
   )
 }
