@@ -71,6 +71,39 @@ test('a guest searches and orders once though the answer is lost, and a till lea
   await expect(bill).toBeHidden()
 })
 
+test('who hears no answer and wants one thing more orders nothing twice', async ({ newDevice }) => {
+  const phone = await newDevice('phone', { isNew: true })
+  const office = await OtherDevice.signIn(await openShop(phone))
+  const { path } = await openOnlineShop(office, [{ product_name: 'Soap' }, { product_name: 'Tea' }])
+  const { page } = phone
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  async function addAndOrder(product: string, total: number) {
+    await page.goto(path)
+    await button(product).click()
+    await button(/^Add to Cart/).click()
+    await page.goto(path)
+    await button(/View Cart/).click()
+    await button('Proceed to Checkout').click()
+    await page.getByLabel('Full Name *').fill('Nimal')
+    await page.getByLabel('Delivery Address').fill('Lake Road 5')
+    await button(`Place Order — LKR ${total}`).click()
+  }
+  await servePictures(page)
+  await page.route('**/orders', route => route.fetch().then(() => route.abort()), { times: 1 })
+  await addAndOrder('Soap', 500)
+  await expect(page.getByRole('alert')).toContainText('could not be reached')
+  await addAndOrder('Tea', 650)
+  await expect(page.getByRole('alert')).toContainText('order #1 has already been placed: Soap × 1.')
+  await looksRight(page, 'shop-placed-before')
+  await button('Place Order — LKR 500').click()
+  await expect(page.getByText('Order Placed!')).toBeVisible()
+  const orders: { id: number }[] = await office.manageShop('orders')
+  const details = await Promise.all(orders.map(({ id }) => office.manageShop(`orders/${id}`)))
+  expect(
+    details.map(({ items }) => items.map((item: { product_name: string }) => item.product_name)),
+  ).toEqual([['Tea'], ['Soap']])
+})
+
 test('an account keeps cart, favourites and orders, also those sent by chat', async ({ newDevice }) => {
   const phone = await newDevice('phone', { isNew: true })
   const office = await OtherDevice.signIn(await openShop(phone))

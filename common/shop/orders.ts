@@ -50,6 +50,12 @@ export interface ShopOrderItem {
   product_image: string | null
 }
 
+/** What became of an order whose sender heard no answer. */
+export interface OrderFate {
+  /** Missing when the shop does not have it, or has cancelled it. */
+  placed?: Pick<PlacedOrder, 'order_number'> & Pick<ShopOrderDetail, 'items'>
+}
+
 /** In the shopper's own list. */
 export interface ShopOrderSummary extends PlacedOrder {
   id: number

@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { z } from 'zod'
 import type { PublicShop } from '../../common/shop/catalogue'
 import { limitPerMinute, networkOf, oneByOne } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
@@ -6,6 +7,7 @@ import { Refusal } from '../http/refusal'
 import { announceOrder } from '../push/announce'
 import { listShopCategories, listShopProducts, productsQuery, readShopCollections } from './catalogue'
 import { readPublishedDesign } from './design/designs'
+import { findFate } from './orders/orderBook'
 import { placeOrder } from './orders/placeOrder'
 import { PUBLIC_PATH, requireOpenShop } from './shop'
 import { shopperRoutes } from './shoppers/routes'
@@ -14,6 +16,8 @@ import { shopperRoutes } from './shoppers/routes'
 const MAX_ORDER_BYTES = 500_000
 /** For each shop. Not lower: strangers on one mobile network share an address. */
 const ORDERS_PER_MINUTE = 10
+
+const sentOrder = z.object({ order_key: z.string() })
 
 export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database, config } = ground
@@ -77,6 +81,14 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
       if (news) announceOrder(ground, shop, placed, news)
       return placed
     })
+
+  // Not by its address, which is logged on the way: whoever knows the key may change the order.
+  app.post(`${PUBLIC_PATH}/orders/fate`, request =>
+    takeTurn(request, async () => {
+      const { business_id } = await requireOpenShop(database, request)
+      return findFate(database, business_id, sentOrder.parse(request.body).order_key)
+    }),
+  )
 
   await app.register(shopperRoutes, ground)
 }

@@ -1,16 +1,15 @@
 import { useEffect, useState } from 'react'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import type { ShopCartLine } from '../../../common/shop/cart'
 import { buildOrderRequestMessage } from '../../../common/shop/messages'
-import { orderTotals, type PlacedOrder, type ShopOrder } from '../../../common/shop/orders'
+import { type OrderFate, orderTotals, type PlacedOrder, type ShopOrder } from '../../../common/shop/orders'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { leadTo } from '../../foundation/openSite'
 import { lsColon } from '../../foundation/slot'
 import { useTask } from '../../ui/form/useTask'
 import { replaceShopPage, useNavigation } from '../state/navigation'
 import { useShop } from '../state/shop'
-import { emptyCart, readToken, typedAtCheckout, useCart, useCustomer } from '../state/shopper'
+import { emptyCart, readToken, takeOutOfCart, typedAtCheckout, useCart, useCustomer } from '../state/shopper'
 import { SLUG, shopRequest } from '../state/shopRequest'
 
 export type Checkout = ReturnType<typeof useCheckout>
@@ -23,22 +22,13 @@ const unanswered = deviceSetting<{ goods?: string; key?: string; sentAt?: number
   Object,
 )
 
-/** Who hears no answer reloads and orders the same goods again: that is still the one order. */
-function keyForGoods(lines: readonly ShopCartLine[], ownKey: string): string {
-  const goods = lines.map(({ id, qty }) => `${id}x${qty}`).join()
-  const { goods: sent, key, sentAt = 0 } = unanswered.read()
-  if (key && sent === goods && Date.now() - sentAt < SAME_ORDER_WITHIN_MS) return key
-  unanswered.write({ goods, key: ownKey, sentAt: Date.now() })
-  return ownKey
-}
-
 export function useCheckout() {
   const { shop, storeName, waNumber, chatLink } = useShop()
   const { isChatOrder, directLine } = useNavigation()
   const cart = useCart()
   const customer = useCustomer()
   const task = useTask()
-  const [ownKey] = useState(newLocalId)
+  const [ownKey, setOwnKey] = useState(newLocalId)
   // It outlives a look into the cart, and a reload.
   const [typed, setTyped] = useState(typedAtCheckout.read)
   useEffect(() => typedAtCheckout.write(typed), [typed])
@@ -63,8 +53,32 @@ export function useCheckout() {
     if (shop.payment_options.length > 0 && !payment) return 'Please select a payment method'
   }
 
-  const toOrder = (): ShopOrder => ({
-    order_key: keyForGoods(lines, ownKey),
+  /**
+   * Who hears no answer reloads and orders the same goods again: that is still the one order. With other goods he might
+   * order some of them twice, so he first hears what became of it.
+   */
+  async function keyForGoods(): Promise<string> {
+    const goods = lines.map(({ id, qty }) => `${id}x${qty}`).join()
+    const { goods: sent, key, sentAt = 0 } = unanswered.read()
+    if (key && (key === ownKey || Date.now() - sentAt < SAME_ORDER_WITHIN_MS)) {
+      if (sent === goods) return key
+      const { placed } = await shopRequest<OrderFate>('/orders/fate', { order_key: key })
+      if (placed) {
+        unanswered.remove()
+        setOwnKey(newLocalId())
+        takeOutOfCart(placed.items)
+        const items = placed.items.map(item => `${item.product_name} × ${item.quantity}`).join(', ')
+        throw new Refusal(
+          `Your order #${placed.order_number} has already been placed: ${items}. Anything else is not ordered yet.`,
+        )
+      }
+    }
+    unanswered.write({ goods, key: ownKey, sentAt: Date.now() })
+    return ownKey
+  }
+
+  const toOrder = (order_key: string): ShopOrder => ({
+    order_key,
     customer_name: form.name,
     customer_phone: form.phone,
     customer_address: form.address,
@@ -93,7 +107,7 @@ export function useCheckout() {
     if (chat) chat.opener = null
     let placed: PlacedOrder
     try {
-      placed = await shopRequest(isChatOrder ? '/orders/whatsapp' : '/orders', toOrder())
+      placed = await shopRequest(isChatOrder ? '/orders/whatsapp' : '/orders', toOrder(await keyForGoods()))
     } catch (error) {
       chat?.close()
       throw error

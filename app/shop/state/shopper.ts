@@ -1,7 +1,7 @@
 import { sumOf } from '../../../common/money'
 import { mergeCarts, type ShopCartLine, withProduct, withQuantity } from '../../../common/shop/cart'
 import type { ShopProduct } from '../../../common/shop/catalogue'
-import { type ShopCustomer, subtotalOf } from '../../../common/shop/orders'
+import { type ShopCustomer, type ShopOrderItem, subtotalOf } from '../../../common/shop/orders'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { lsColon } from '../../foundation/slot'
 import { replaceShopPage, showLayer, useNavigation } from './navigation'
@@ -77,6 +77,13 @@ function storeCart(lines: ShopCartLine[]): void {
 export const addToCart = (product: ShopProduct, qty = 1) => storeCart(withProduct(cart.read(), product, qty))
 export const setCartQuantity = (id: number, qty: number) => storeCart(withQuantity(cart.read(), id, qty))
 export const emptyCart = () => storeCart([])
+
+export function takeOutOfCart(ordered: Pick<ShopOrderItem, 'product_id' | 'quantity'>[]): void {
+  for (const { product_id, quantity } of ordered) {
+    const line = cart.read().find(({ id }) => id === product_id)
+    if (line) setCartQuantity(line.id, line.qty - quantity)
+  }
+}
 
 export function toggleFavourite(id: number): void {
   const others = favourites.read().filter(one => one !== id)

@@ -1,5 +1,11 @@
 import { sumOf } from '../../../common/money'
-import type { OrderStatus, OwnerOrder, PlacedOrder, ShopOrderSummary } from '../../../common/shop/orders'
+import type {
+  OrderFate,
+  OrderStatus,
+  OwnerOrder,
+  PlacedOrder,
+  ShopOrderSummary,
+} from '../../../common/shop/orders'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 
@@ -84,6 +90,14 @@ const PLACE = `with counter as (update shopfronts set last_order_number = last_o
 const CORRECT = `update shop_orders set order_source = $3, shopper_id = coalesce($4, shopper_id), agreed = $5,
     created_at = case when agreed->'items' = $5::jsonb->'items' then created_at else now() end
   where business_id = $1 and order_key = $2`
+
+export async function findFate(queries: Queries, businessId: number, key: string): Promise<OrderFate> {
+  const [order] = await queries.query<OrderRow>(
+    `select * from shop_orders where business_id = $1 and order_key = $2 and status <> 'cancelled'`,
+    [businessId, key],
+  )
+  return { placed: order && { order_number: order.order_number, items: order.agreed.items } }
+}
 
 /** With `shopperId`, only among that shopper's own. */
 export async function requireOrder(queries: Queries, businessId: number, id: number, shopperId?: number) {

@@ -177,7 +177,10 @@ test('who heard no answer corrects his order by sending it again, until the shop
   expect(await resend({ customer_name: 'Late' })).toEqual({ order_number: 1, total: 500 })
   expect(await detail()).toMatchObject({ customer_name: 'Nimal', total: 500 })
 
+  const fate = async () => (await ask('/orders/fate', order)).body
+  expect(await fate()).toMatchObject({ placed: { order_number: 1, items: [{ quantity: 3 }] } })
   await move('cancelled')
+  expect(await fate()).toEqual({})
   await push([{ entity: 'product', action: 'update', entity_id: soap, data: { selling_price: 150 } }])
   expect(await resend(pickup)).toEqual({ order_number: 2, total: 500 })
 })
