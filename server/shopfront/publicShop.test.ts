@@ -132,3 +132,15 @@ test("nobody takes another's address or the platform's, and a shop's host serves
   }
   expect(await statusAt('office.shops.lk', '/api/v1/shopfront-manage/settings')).toBe(401)
 })
+
+test('an address that a shop has left stays its own, for whoever scans an old code', async () => {
+  const [first, second] = [await openOnlineShop(), await openOnlineShop()]
+  const takes = async ({ manage }: typeof first, shopfront_slug: string) =>
+    (await manage('PATCH', 'settings', { shopfront_slug })).status
+  expect(await takes(first, unique('new'))).toBe(200)
+  expect(await takes(first, unique('newer'))).toBe(200)
+  expect((await second.manage('GET', `slug-check?slug=${first.slug}`)).body).toEqual({ available: false })
+  expect(await takes(second, first.slug)).toBe(409)
+  expect((await second.ask('')).status).toBe(200)
+  expect(await takes(first, first.slug)).toBe(200)
+})

@@ -11,7 +11,7 @@ import {
 } from '../../common/shop/settings'
 import { requireSession } from '../accounts/gate'
 import { requireFullRole } from '../accounts/rights'
-import { isTaken } from '../database/database'
+import { firstOf, isTaken, type Queries } from '../database/database'
 import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -19,6 +19,9 @@ import { countVisibleProducts } from './catalogue'
 import { requireProof } from './domainProof'
 import { addressesOf, faultOfDomain, isReservedSlug } from './hosts'
 import { MANAGE_PATH, readShop, requireShopStaff } from './shop'
+
+/** Nobody may keep all good addresses from the others. */
+const MOST_FORMER_SLUGS = 10
 
 const SLUG_TAKEN = 'This store URL is already taken. Please choose another one.'
 
@@ -76,10 +79,12 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
     }
   }
 
-  async function isFree(column: 'slug' | 'custom_domain', name: string, businessId: number) {
-    const sql = `select from shopfronts where ${column} = $1 and business_id <> $2`
-    return (await database.query(sql, [name, businessId])).length === 0
+  async function isFree(queries: Queries, isSo: string, name: string, businessId: number) {
+    const sql = `select from shopfronts where business_id <> $2 and (${isSo})`
+    return (await queries.query(sql, [name, businessId])).length === 0
   }
+  const isSlugFree = (queries: Queries, slug: string, businessId: number) =>
+    isFree(queries, 'slug = $1 or $1 = any(former_slugs)', slug, businessId)
 
   app.get(`${MANAGE_PATH}/settings`, async request =>
     settingsOf(request, (await requireShopStaff(database, request)).businessId),
@@ -96,13 +101,19 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
     if (custom_domain && custom_domain !== shop.custom_domain && !requireSession(request).isPlatformOwner)
       await requireProof(ground, custom_domain, businessId)
     try {
-      await database.query(
-        `insert into shopfronts as stored (business_id, is_open, slug, custom_domain, details)
-         values ($1, coalesce($2, false), $3, nullif($4, ''), $5)
-         on conflict (business_id) do update set is_open = coalesce($2, stored.is_open), slug = coalesce($3, stored.slug),
-           custom_domain = nullif(coalesce($4, stored.custom_domain), ''), details = stored.details || $5`,
-        [businessId, shopfront_enabled, shopfront_slug, custom_domain, details],
-      )
+      await database.transaction(async tx => {
+        await tx.query(
+          `insert into shopfronts as stored (business_id, is_open, slug, custom_domain, details)
+           values ($1, coalesce($2, false), $3, nullif($4, ''), $5)
+           on conflict (business_id) do update set is_open = coalesce($2, stored.is_open), slug = coalesce($3, stored.slug),
+             custom_domain = nullif(coalesce($4, stored.custom_domain), ''), details = stored.details || $5,
+             former_slugs = ${firstOf('stored.slug || array_remove(stored.former_slugs, stored.slug)', MOST_FORMER_SLUGS)}`,
+          [businessId, shopfront_enabled, shopfront_slug, custom_domain, details],
+        )
+        // Asked last: the former owner may have left it at this very moment.
+        if (shopfront_slug && !(await isSlugFree(tx, shopfront_slug, businessId)))
+          throw new Refusal(409, SLUG_TAKEN)
+      })
     } catch (error) {
       if (isTaken(error, 'shopfronts_slug')) throw new Refusal(409, SLUG_TAKEN)
       if (isTaken(error, 'shopfronts_domain')) throw new Refusal(409, 'This domain is already in use.')
@@ -116,7 +127,7 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
     const { slug } = slugQuery.parse(request.query)
     return {
       available:
-        isShopSlug(slug) && !isReservedSlug(config, slug) && (await isFree('slug', slug, businessId)),
+        isShopSlug(slug) && !isReservedSlug(config, slug) && (await isSlugFree(database, slug, businessId)),
     }
   })
 
@@ -125,6 +136,6 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
     const { domain } = domainQuery.parse(request.query)
     const reason = faultOfDomain(config, request, domain)
     if (reason) return { available: false, reason }
-    return { available: await isFree('custom_domain', domain, businessId) }
+    return { available: await isFree(database, 'custom_domain = $1', domain, businessId) }
   })
 }
