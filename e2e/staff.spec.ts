@@ -29,7 +29,14 @@ test('a new cashier sells at once, and a withdrawn right leaves his open screen'
   await button(page, 'Deactivate Staff').click()
   await button(page, 'Deactivate').click()
   await expect(page.getByText('This is the only owner.')).toBeVisible()
+  // Whoever stands here need not be the owner.
+  await typeInto(field(page, 'Password (leave blank to keep current)'), 'a-cashiers-own')
+  await button(page, 'Update').click()
+  await expect(page.getByText('Enter your current password')).toBeVisible()
+  await typeInto(field(page, 'Your current password *'), 'a-guess')
   await looksRight(page, 'staff-edit')
+  await button(page, 'Update').click()
+  await expect(page.getByText('Please enter your current password correctly.')).toBeVisible()
   await button(page, 'Cancel').click()
 
   await button(page, 'Add Staff').click()

@@ -1,6 +1,6 @@
 import type { Grants, Membership, Role } from '../../common/records/kinds'
 import { mergeGrants, type PlaceChanges, whyNotGrants, whyNotPlace } from '../../common/staff/limits'
-import { newStaffGrants } from '../../common/staff/permissions'
+import { isFullRole, newStaffGrants } from '../../common/staff/permissions'
 import { internationalPhone } from '../../common/text/phone'
 import type { Database, Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
@@ -9,7 +9,7 @@ import { findRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { recheckSockets } from './deviceSockets'
 import { mayGuess } from './misses'
-import { hashSecret, setPassword } from './passwords'
+import { hashSecret, isPasswordOf, setPassword } from './passwords'
 import {
   changePerson,
   createPerson,
@@ -129,14 +129,14 @@ async function requireFreePhone(queries: Queries, phone: string | null, ownId: n
 export async function changeStaffAccount(
   employer: Employer,
   personId: number,
-  changes: Partial<StaffAccount> & { is_active?: boolean },
+  changes: Partial<StaffAccount> & { is_active?: boolean; current_password?: string },
 ): Promise<void> {
   const { database, businessId, member } = employer
   const membership = await findMembership(database, businessId, personId)
   if (!membership) throw new Refusal(403, 'This person does not belong to your business.')
   if (personId !== employer.personId) requireRankOver(member, membership.role)
 
-  const { is_active, password, ...account } = changes
+  const { is_active, password, current_password, ...account } = changes
   const [person] = await database.query<Person>('select * from people where id = $1', [personId])
   const isChanged = Object.values({ ...account, password }).some(value => value !== undefined)
   if (isChanged && person?.home_business_id !== businessId)
@@ -150,11 +150,22 @@ export async function changeStaffAccount(
   const opensAccount = password !== undefined || hasNewName
   if (person && opensAccount && personId !== employer.personId) await requireAllRightsOf(employer, person)
   if (hasNewName) await requireFewNames(employer)
+  if (opensAccount && (personId === employer.personId || isFullRole(membership.role)))
+    await requireOwnPassword(employer, current_password)
   await requireFreePhone(database, account.phone ?? null, personId)
   if (isChanged) await changePerson(database, personId, account)
   if (password)
     await setPassword(database, personId, await hashSecret(password, 'signed in'), employer.sessionId)
   if (is_active !== undefined) await changeMembership(employer, membership.id, { is_active })
+}
+
+/** Whoever stands at a till that an owner has left signed in could otherwise take his account, or another owner's. */
+async function requireOwnPassword({ database, personId }: Employer, password = ''): Promise<void> {
+  if (password && (await isPasswordOf(database, personId, password, 'signed in'))) return
+  throw new Refusal(
+    422,
+    'Please enter your current password correctly. If you have none yet, choose one with "Forgot password?" when you sign in.',
+  )
 }
 
 /** Gives an account of this business its place there. */

@@ -93,3 +93,37 @@ test('a shop that invites a stranger does not learn his phone number', async () 
   await changePerson(server.database, id, { phone })
   expect([await phoneIn(stored), await phoneIn(home.stored)]).toEqual([null, phone])
 })
+
+test('whoever finds an owner signed in takes over neither his account nor that of another owner or admin', async () => {
+  const { server, push, owner, businessId, branchId } = await pushingShop()
+  const { database } = server
+  const admin = await hire(server, businessId, branchId, 'admin')
+  for (const { person } of [owner, admin]) await setPassword(database, person.id, await hashSecret('his own'))
+  const tokenOf = async ({ person }: Caller) =>
+    callerOf(server, person, await openSession(database, person.id, { businessId, branchId }))
+  const [till, office] = [await tokenOf(owner), await tokenOf(admin)]
+  const change = async (by: Caller, { person }: Caller, data: Record<string, unknown>) =>
+    (await push([{ entity: 'user', action: 'update', entity_id: person.id, data }], { by })).errors[0]?.error
+
+  const ways = () => [
+    { phone: newPhone() },
+    { email: `${unique('a')}@example.com` },
+    { username: unique('a') },
+    { password: 'known to me' },
+  ]
+  const asked = expect.stringContaining('enter your current password')
+  for (const person of [owner, admin])
+    for (const way of ways()) {
+      expect.soft(await change(till, person, way)).toEqual(asked)
+      expect.soft(await change(till, person, { ...way, current_password: 'a guess' })).toEqual(asked)
+    }
+  for (const way of ways())
+    expect
+      .soft(await change(office, owner, { ...way, current_password: 'his own' }))
+      .toContain('Only an owner')
+
+  expect(await change(till, owner, { full_name: 'Nimal', username: owner.person.username })).toBeUndefined()
+  for (const person of [admin, owner])
+    for (const way of ways())
+      expect.soft(await change(till, person, { ...way, current_password: 'his own' })).toBeUndefined()
+})

@@ -10,7 +10,9 @@ import { getEmployeeDisplayName } from '../../common/staff/employees'
 import { isFullRole } from '../../common/staff/permissions'
 import { firstText, plainText } from '../../common/text/cleanText'
 import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
+import type { Person } from '../accounts/people'
 import { findMemberById } from '../accounts/rights'
+import type { Session } from '../accounts/sessions'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { knowsCloses } from '../records/effects/bookedByClose'
@@ -105,6 +107,38 @@ export async function noteName(ground: Ground, senderId: number, personId: numbe
     )
     // His own new name would say that a colleague has done it.
     for (const { business_id } of places) announceRename(ground, business_id, senderId, name, was, sender)
+  }
+  return () => void tell().catch(error => console.error('notifications', error))
+}
+
+const SIGNS_IN_WITH = [
+  ['username', 'username'],
+  ['email', 'email'],
+  ['phone', 'mobile number'],
+] as const
+
+/**
+ * Gives what tells the owners and his own other devices what somebody signs in with now, after his session has changed
+ * it. A new password signs those devices out, so they are looked up before.
+ */
+export async function noteSignIn(
+  ground: Ground,
+  businessId: number,
+  { id, person }: Session,
+  hasNewPassword: boolean,
+): Promise<() => void> {
+  const { database } = ground
+  const read = async () =>
+    (await database.query<Person>('select * from people where id = $1', [person.id]))[0] ?? person
+  const [was, recipients] = await Promise.all([read(), listRecipients(database, businessId, id)])
+  const tell = async () => {
+    const now = await read()
+    const news = hasNewPassword ? ['new password'] : []
+    for (const [name, label] of SIGNS_IN_WITH)
+      if (now[name] !== was[name]) news.push(`new ${label} ${now[name] ?? ''}`.trim())
+    if (news.length === 0) return
+    const body = [firstText(now.full_name, now.username), ...news].join(' · ')
+    await tellRecipients(ground, recipients, [{ title: 'Sign-in changed', body, url: '?page=staff' }])
   }
   return () => void tell().catch(error => console.error('notifications', error))
 }

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { formatBusinessDateYmd } from '../../common/time/time'
 import { createPushService } from '../../outside/pushService'
+import { hashSecret } from '../accounts/passwords'
 import { joinBusiness, lockPerson } from '../accounts/people'
-import { acceptInvitation, type Caller, hire, newPerson, newShop } from '../accounts/testing'
+import { openSession } from '../accounts/sessions'
+import { acceptInvitation, type Caller, callerOf, hire, newPerson, newShop } from '../accounts/testing'
 import { writeRecords } from '../records/write'
 import { openOnlineShop, orderOf } from '../shopfront/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
@@ -1824,6 +1826,33 @@ test('owners hear who is called otherwise now, wherever he works, and not what t
   await expect
     .poll(() => toldTo(otherPhone), PATIENCE)
     .toEqual([`${name} · was Nimal · by Nimal`, expect.stringMatching(/^Nimal · was /)])
+})
+
+test("an owner's phone hears what his account signs in with now, though a new password signs it out", async () => {
+  const { server, owner, push, place, phone } = await shopWithPhone()
+  const { database } = server
+  const { person } = owner
+  const current_password = 'his own'
+  const number = `77${String(Math.random()).slice(2, 9)}`
+  await database.query('insert into passwords values ($1, $2)', [
+    person.id,
+    await hashSecret(current_password),
+  ])
+  const scope = { businessId: place.business_id, branchId: place.branch_id }
+  const till = callerOf(server, person, await openSession(database, person.id, scope))
+  const change = (data: object): Sent => ({
+    ...{ entity: 'user', action: 'update', entity_id: person.id },
+    data: { current_password, ...data },
+  })
+  const changes = [{ full_name: 'Nimal' }, { phone: `0${number}` }, { password: 'another' }].map(change)
+  expect(await push(changes, { by: till })).toMatchObject({ errors: [] })
+  await expect
+    .poll(
+      () => phone.messages.flatMap(({ title, body }) => (title === 'Sign-in changed' ? body : [])),
+      PATIENCE,
+    )
+    .toEqual([`Nimal · new mobile number +94${number}`, 'Nimal · new password'])
+  expect((await owner.call('GET', '/api/v1/auth/me')).status).toBe(401)
 })
 
 test('owners hear who has come in by an invitation, also by their own', async () => {

@@ -26,6 +26,8 @@ export interface StaffValues extends Identity {
   full_name: string
   role: Role
   is_active: boolean
+  /** Of whoever makes the change. */
+  current_password: string
 }
 
 /** The `created_at` of the changes that one write has queued, by which its caller finds the server's answer. */
@@ -60,7 +62,7 @@ export async function updateStaffMember(
   changes: Partial<StaffValues> & Pick<PlaceChanges, 'deleted_at'>,
 ): Promise<QueuedAt> {
   const { roster, actor, member } = await readMember(memberId)
-  const { password, role, is_active, deleted_at } = changes
+  const { password, current_password, role, is_active, deleted_at } = changes
   const account = accountFields(changes)
   const place = given({
     role,
@@ -78,7 +80,10 @@ export async function updateStaffMember(
   return writeStaff(async ({ edit }) => {
     // The mark outlives the password, so that a retry without it is not taken for a success.
     if (hasAccount)
-      await edit('users', member.user_id, account, password ? { password, _password_given: true } : {})
+      await edit('users', member.user_id, account, {
+        ...(current_password && { current_password }),
+        ...(password && { password, _password_given: true }),
+      })
     if (hasPlace) await edit('business_users', memberId, place)
   })
 }
@@ -128,7 +133,7 @@ function refuseWith(sentence: string | null): void {
   if (sentence) throw new Refusal(sentence)
 }
 
-type AccountValues = Partial<Omit<StaffValues, 'password' | 'role' | 'is_active'>>
+type AccountValues = Partial<Omit<StaffValues, 'password' | 'current_password' | 'role' | 'is_active'>>
 
 const ACCOUNT_RULES: FieldRules<AccountValues, User> = {
   email: typed => typed.trim().toLowerCase(),

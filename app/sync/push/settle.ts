@@ -114,7 +114,8 @@ function outcomeOf(
 }
 
 /** They were needed once, to be sent: a refused change may lie here for weeks. */
-function withoutSecrets({ password, pos_cashier_pin, ...data }: OutboxEntry['data']): OutboxEntry['data'] {
+function withoutSecrets(sent: OutboxEntry['data']): OutboxEntry['data'] {
+  const { password, current_password, pos_cashier_pin, ...data } = sent
   return pos_cashier_pin ? { ...data, _pin_given: true } : data
 }
 

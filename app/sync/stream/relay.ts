@@ -21,7 +21,7 @@ export interface RelayedChange {
 
 /** Without what must not leave the device: peers have no use for it. */
 export function relayMessage({ entity, action, entity_id, data }: RelayedChange): StreamMessage {
-  const { password, pos_cashier_pin, ...shared } = data
+  const { password, current_password, pos_cashier_pin, ...shared } = data
   return {
     type: 'relay_change',
     entity,

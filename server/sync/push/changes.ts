@@ -212,7 +212,7 @@ const NOT_OWN = new Set([
     'paid_by_nobody',
   ],
   ...['shelf_price', 'former_price', 'former_until', 'price_drops'],
-  ...['password', 'password_hash'],
+  ...['password', 'password_hash', 'current_password'],
 ])
 
 /** Clocks of devices go wrong, and nothing has happened in the future. */

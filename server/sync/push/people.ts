@@ -36,6 +36,11 @@ const account = z.object({
   phone: textField('The phone', 40).nullish(),
   password: newPasswordField(6).optional(),
 })
+const accountChanges = account.partial().extend({
+  is_active: flag.optional(),
+  /** Of whoever makes the change. */
+  current_password: z.string().max(1000).optional(),
+})
 const place = z.object({
   role: z
     .string()
@@ -115,8 +120,11 @@ async function applyToPeople(
 
   const { database, businessId } = employer
   const targetId = change.serverId ?? (await findTarget(employer, change)) ?? id.parse(data.business_user_id)
-  // Without the password, of which no quick digest may be stored.
-  const key = keyOf({ ...change, sent: { ...sent, data: { ...data, password: undefined } } })
+  // Without the passwords, of which no quick digest may be stored.
+  const key = keyOf({
+    ...change,
+    sent: { ...sent, data: { ...data, password: undefined, current_password: undefined } },
+  })
   const history = (await readHistories(database, businessId, [targetId])).get(targetId)
   // Its answer was lost. Applied again, it would undo what somebody has decided about this person since.
   if (change.madeAt && history?.applied.includes(key)) return applied(sent)
@@ -158,7 +166,7 @@ async function editPeople(
     await changeMembership(employer, targetId, { ...placeChanges.parse(data), ...deleted })
   else
     await changeStaffAccount(employer, targetId, {
-      ...account.partial().extend({ is_active: flag.optional() }).parse(data),
+      ...accountChanges.parse(data),
       ...(action === 'delete' && { is_active: false }),
     })
 }

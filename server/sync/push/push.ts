@@ -5,7 +5,7 @@ import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
-import { announce, announceDeed, noteName } from '../../push/announce'
+import { announce, announceDeed, noteName, noteSignIn } from '../../push/announce'
 import { movesMoney } from '../../push/moneyRecords'
 import type { Happening } from '../../push/notices'
 import { EFFECTS } from '../../records/effects'
@@ -114,8 +114,13 @@ async function applyPortion(
       const employer = { database, businessId, personId, sessionId, isPlatformOwner, member }
       const isAccount = first.kind === 'users' && first.serverId !== null
       const tellNewName = isAccount && (await noteName(ground, personId, Number(first.serverId)))
+      const tellSignIn =
+        isAccount &&
+        first.serverId === personId &&
+        (await noteSignIn(ground, businessId, session, Boolean(Object(first.sent.data).password)))
       const outcome = await changePeople(config, employer, first, deviceId)
       if (tellNewName) tellNewName()
+      if (tellSignIn) tellSignIn()
       announceDeed(ground, businessId, personId, 'Staff account', deedOf(employer, first), 'staff')
       return [outcome]
     }

@@ -1,5 +1,6 @@
 import type { Role } from '../../../../common/records/kinds'
 import { whyNotBranches, whyNotRank } from '../../../../common/staff/limits'
+import { isFullRole } from '../../../../common/staff/permissions'
 import { IDENTITY } from '../../../data/staff/identity'
 import { type Roster, STAFF_ROLES, type StaffMember, staffName } from '../../../data/staff/staff'
 import {
@@ -42,6 +43,11 @@ interface StaffFormDialogProps {
 }
 
 export function StaffFormDialog({ actor, member, onCreated, onClose }: StaffFormDialogProps) {
+  /** Otherwise whoever stands at this device could take the account. So the browser does not fill it in either. */
+  const asksPassword = (values: StaffValues) =>
+    member &&
+    (member.user_id === actor.user_id || isFullRole(member.role)) &&
+    (values.password || values.username !== member.username || values.phone !== (member.phone ?? ''))
   const form = useForm<StaffValues>({
     initial: {
       email: member?.email ?? '',
@@ -51,8 +57,12 @@ export function StaffFormDialog({ actor, member, onCreated, onClose }: StaffForm
       phone: member?.phone ?? '',
       role: member?.role ?? 'staff',
       is_active: true,
+      current_password: '',
     },
-    check: values => faultsOf(values, !member),
+    check: values => ({
+      ...faultsOf(values, !member),
+      current_password: asksPassword(values) && !values.current_password && 'Enter your current password',
+    }),
     async save(values, changes) {
       if (member)
         return awaitAnswer(await updateStaffMember(member.business_user_id, changes), 'Staff member updated')
@@ -130,6 +140,14 @@ export function StaffFormDialog({ actor, member, onCreated, onClose }: StaffForm
         )}
         <TextField label="Full Name" maxLength={255} readOnly={isShared} {...form.field('full_name')} />
         <TextField label="Phone" type="tel" maxLength={40} readOnly={isShared} {...identityField('phone')} />
+        {asksPassword(form.values) && (
+          <PasswordField
+            label="Your current password *"
+            autoComplete="new-password"
+            className="col-span-full"
+            {...form.field('current_password')}
+          />
+        )}
       </div>
       {/* "Owner" is not among the roles: nobody could be given it back. */}
       {!isOwner && <Select label="Role *" options={roles} {...form.field('role')} />}
