@@ -23,15 +23,35 @@ export interface Person {
 
 export type NewPerson = Pick<Person, 'username' | 'email'> & Partial<Omit<Person, 'id'>>
 
-/** By e-mail address or user name. Who chose another person's address as his user name does not hide that person. */
-export async function findPerson(queries: Queries, identifier: string): Promise<Person | undefined> {
-  const [person] = await queries.query<Person>(
+/**
+ * By e-mail address or user name. There may be two: somebody has another person's address as his user name since before
+ * that was refused, or the other has proved to Google that it is his. He whose address it is comes first.
+ */
+export const findPeople = (queries: Queries, identifier: string): Promise<Person[]> =>
+  queries.query<Person>(
     `select * from people where lower(email) = lower($1) or lower(username) = lower($1)
-      order by lower(email) = lower($1) desc limit 1`,
+      order by lower(email) = lower($1) desc`,
     [identifier.trim()],
   )
-  return person
+
+export const findPerson = async (queries: Queries, identifier: string): Promise<Person | undefined> =>
+  (await findPeople(queries, identifier))[0]
+
+/** Whether nobody else signs in with it, be it as his user name or as his address. */
+export const isFreeName = async (queries: Queries, name: string, ownId?: number): Promise<boolean> =>
+  (await findPeople(queries, name)).every(({ id }) => id === ownId)
+
+export async function requireFreeNames(
+  queries: Queries,
+  names: Partial<Pick<Person, 'username' | 'email'>>,
+  ownId?: number,
+): Promise<void> {
+  for (const name of ['username', 'email'] as const)
+    if (names[name] && !(await isFreeName(queries, names[name], ownId))) throw isUsed(name)
 }
+
+const isUsed = (name: string) =>
+  new Refusal(409, `This ${name} is already used. Please change it before saving.`)
 
 export async function createPerson(queries: Queries, fields: NewPerson): Promise<Person> {
   const [person] = await queries
@@ -56,10 +76,8 @@ export async function createPerson(queries: Queries, fields: NewPerson): Promise
 }
 
 function refuseTakenName(error: unknown): never {
-  if (isTaken(error, 'people_username'))
-    throw new Refusal(409, 'This username is already used. Please change it before saving.')
-  if (isTaken(error, 'people_email'))
-    throw new Refusal(409, 'This email is already used. Please change it before saving.')
+  if (isTaken(error, 'people_username')) throw isUsed('username')
+  if (isTaken(error, 'people_email')) throw isUsed('email')
   throw error
 }
 
@@ -84,7 +102,12 @@ export async function changePerson(
   return writeRecords(
     database,
     async tx => {
-      await lockPerson(tx, personId)
+      const { username, email } = await lockPerson(tx, personId)
+      const names = {
+        ...(changes.username !== username && { username: changes.username }),
+        ...(changes.email !== email && { email: changes.email }),
+      }
+      await requireFreeNames(tx, names, personId)
       const rows = await tx.query<{ business_id: number }>(
         `select business_id from business_users where (data->>'user_id')::bigint = $1`,
         [personId],

@@ -118,6 +118,36 @@ test('every refusal of a registration is one plain sentence, and the code stays 
   expect((await post(server, 'register', account)).status).toBe(200)
 })
 
+test("nobody's user name becomes another person's address, and where it did, the password and the code tell who is meant", async () => {
+  const server = await testServer()
+  const { database } = server
+  const [owner, stranger] = [await newAccount(server), await newAccount(server)]
+  const address = owner.email.toLowerCase()
+  const username = address.toUpperCase()
+  expect((await post(server, 'register', { ...owner, username })).status).toBe(200)
+  await database.query('update people set email = $2 where email = $1', [address, `new-${address}`])
+  for (const wrong of [{ email: address }, { username: `New-${address}` }])
+    expect(await post(server, 'register', { ...stranger, ...wrong })).toMatchObject({
+      status: 409,
+      body: { detail: expect.stringContaining(`This ${Object.keys(wrong)[0]} is already used.`) },
+    })
+
+  await post(server, 'register', { ...stranger, password: 'a strangers' })
+  await database.query('update people set email = $2 where username = $1', [stranger.username, address])
+  const login = async (password: string) => {
+    const { body } = await post(server, 'login', { username: address, password })
+    return body.user?.username
+  }
+  expect(await login(owner.password)).toBe(username)
+  expect(await login('a strangers')).toBe(stranger.username)
+
+  await post(server, 'password-reset/request', { identifier: address })
+  await expect.poll(() => server.texts).toHaveLength(4)
+  const reset = { identifier: address, code: codeFor(server, owner.phone), new_password: 'longer secret' }
+  expect((await post(server, 'password-reset/confirm', reset)).status).toBe(200)
+  expect([await login('longer secret'), await login('a strangers')]).toEqual([username, stranger.username])
+})
+
 test('codes: one a minute, five tries, ten minutes, ten a day', async () => {
   const server = await testServer()
   const account = await newAccount(server)

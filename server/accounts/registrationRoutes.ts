@@ -7,7 +7,7 @@ import { Refusal } from '../http/refusal'
 import { checkCode, sendCode, useCode } from './codes'
 import { codeField, emailField, newPasswordField, requiredField, textField } from './forms'
 import { hashSecret, setPassword } from './passwords'
-import { createPerson, findPerson } from './people'
+import { createPerson, findPeople, requireFreeNames } from './people'
 import { isPlatformOwner } from './scope'
 
 const TEXTS_PER_MINUTE = 10
@@ -58,6 +58,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
     const code = await checkCode(database, 'register', person.phone, phone_otp_code, request.ip)
     const hash = await hashSecret(password)
     await database.transaction(async tx => {
+      await requireFreeNames(tx, person)
       const { id } = await createPerson(tx, { ...person, full_name: full_name || null })
       await setPassword(tx, id, hash)
       await useCode(tx, code)
@@ -69,14 +70,12 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
   app.post('/api/v1/auth/password-reset/request', open, async request => {
     requireFewTexts(request)
     const form = z.object({ identifier }).parse(request.body)
-    const person = await findPerson(database, form.identifier)
-    if (person?.phone && isMobileNumber(person.phone))
-      // Whoever has his answer may hang up.
-      sendCode(ground, 'password-reset', internationalPhone(person.phone), { ip: request.ip }).catch(
-        error => {
+    for (const { phone } of await findPeople(database, form.identifier))
+      if (phone && isMobileNumber(phone))
+        // Whoever has his answer may hang up.
+        sendCode(ground, 'password-reset', internationalPhone(phone), { ip: request.ip }).catch(error => {
           if (!(error instanceof Refusal)) console.error('A reset code was not sent:', error)
-        },
-      )
+        })
     return {
       success: true,
       message: config.smsGateway
@@ -87,18 +86,25 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
 
   app.post('/api/v1/auth/password-reset/confirm', open, async request => {
     const form = newPassword.parse(request.body)
-    const person = await findPerson(database, form.identifier)
-    const phone = internationalPhone(person?.phone ?? '')
-    const code = await checkCode(database, 'password-reset', phone, form.code, request.ip).catch(error => {
-      throw error instanceof Refusal ? new Refusal(400, WRONG_RESET_CODE) : error
-    })
-    if (!person) throw new Refusal(400, WRONG_RESET_CODE)
-    const hash = await hashSecret(form.new_password)
-    await database.transaction(async tx => {
-      await setPassword(tx, person.id, hash)
-      await useCode(tx, code)
-    })
-    return { success: true, message: 'Your password is changed. You can sign in with it now.' }
+    for (const { id, phone } of await findPeople(database, form.identifier)) {
+      const code = await checkCode(
+        database,
+        'password-reset',
+        internationalPhone(phone ?? ''),
+        form.code,
+        request.ip,
+      ).catch(error => {
+        if (!(error instanceof Refusal)) throw error
+      })
+      if (!code) continue
+      const hash = await hashSecret(form.new_password)
+      await database.transaction(async tx => {
+        await setPassword(tx, id, hash)
+        await useCode(tx, code)
+      })
+      return { success: true, message: 'Your password is changed. You can sign in with it now.' }
+    }
+    throw new Refusal(400, WRONG_RESET_CODE)
   })
 }
 

@@ -10,7 +10,7 @@ import { isBlocked } from './devices'
 import { requiredField } from './forms'
 import { requireSession } from './gate'
 import { isPasswordOf } from './passwords'
-import { findPerson, type Person } from './people'
+import { findPeople, type Person } from './people'
 import { findMember, requireMember } from './rights'
 import { chooseScope, isPlatformOwner, type Scope } from './scope'
 import { LOCKED_OUT, openSession, sessionUser, signIn } from './sessions'
@@ -42,10 +42,12 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
   app.post('/api/v1/auth/login', { config: { public: true } }, async request => {
     if (!mayTry(request)) throw new Refusal(429, 'Too many sign-ins at once. Please wait a minute.')
     const form = loginForm.parse(request.body)
-    const person = await findPerson(database, form.username)
-    const isRight = await isPasswordOf(database, person?.id, form.password, request)
-    if (!person || !isRight) throw new Refusal(401, 'Wrong username, email or password. Please try again.')
-    return signInAgain(ground, person, form)
+    const people = await findPeople(database, form.username)
+    // A name that nobody has takes as long.
+    for (const person of people.length > 0 ? people : [undefined])
+      if ((await isPasswordOf(database, person?.id, form.password, request)) && person)
+        return signInAgain(ground, person, form)
+    throw new Refusal(401, 'Wrong username, email or password. Please try again.')
   })
 
   app.get('/api/v1/auth/me', async request => sessionUser(requireSession(request)))

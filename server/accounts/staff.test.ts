@@ -28,6 +28,19 @@ test('a name is free until its account has a place, and only who may add staff i
   expect((await push([account, place])).errors).toEqual([])
   expect((await ask({ ...identity, username: identity.username.toUpperCase() })).body).toEqual(all(false))
   expect((await ask({ username: '', email: '', phone: '' })).body).toEqual(all(true))
+
+  // Whoever types it when he signs in means one person.
+  const username = identity.email
+  expect((await ask({ username })).body.available.username).toBe(false)
+  const { person } = await hire(server, businessId, branchId, 'cashier')
+  const called: Sent[] = [
+    newcomer({ username, password: 'secret-1' }).account,
+    { entity: 'user', action: 'update', entity_id: person.id, data: { username } },
+  ]
+  expect((await push(called)).errors.map(({ error }) => error)).toEqual(
+    Array(2).fill(expect.stringContaining('username is already used')),
+  )
+
   const another = newcomer({ ...identity, email: `${unique('free')}@example.lk`, password: 'secret-1' })
   expect((await push([another.account])).errors).toMatchObject([
     { error: expect.stringContaining('username is already used') },

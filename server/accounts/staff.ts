@@ -18,6 +18,7 @@ import {
   listMembers,
   lockPerson,
   type Person,
+  requireFreeNames,
 } from './people'
 import { type Member, requireFullRole } from './rights'
 import {
@@ -78,6 +79,7 @@ export async function createStaffAccount(
   const fields = { ...account, phone, home_business_id: businessId }
   return writeRecords(database, businessId, async records => {
     const abandoned = await findAbandoned(records, fields)
+    await requireFreeNames(records, fields, abandoned?.id)
     const business = await findRecord(records, 'businesses', businessId, businessId)
     const { id } =
       abandoned ?? (await createPerson(records, { ...fields, founder_id: business?.created_by ?? null }))

@@ -6,6 +6,7 @@ import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { textField } from './forms'
 import { requireSession } from './gate'
+import { isFreeName } from './people'
 import { requireMember, requireRight } from './rights'
 import { isPlatformOwner } from './scope'
 import { findAbandoned } from './staff'
@@ -29,15 +30,16 @@ export async function staffRoutes(app: FastifyInstance, { database, config }: Gr
       throw new Refusal(429, 'Too many checks. Please wait a minute and try again.')
     const { username, email, phone } = identity.parse(request.body)
     const abandoned = await findAbandoned(database, { username, email, home_business_id: business_id })
-    const isFree = async (column: 'lower(username)' | 'lower(email)' | 'phone', value: string) => {
-      const sql = `select 1 from people where ${column} = lower($1) and id is distinct from $2 limit 1`
-      return !value || (await database.query(sql, [value, abandoned?.id ?? null])).length === 0
-    }
+    const isFree = async (name: string) => !name || (await isFreeName(database, name, abandoned?.id))
+    const hasPhone = await database.query(
+      'select 1 from people where phone = $1 and id is distinct from $2 limit 1',
+      [internationalPhone(phone), abandoned?.id ?? null],
+    )
     return {
       available: {
-        username: await isFree('lower(username)', username),
-        email: !(email && isPlatformOwner(config, email)) && (await isFree('lower(email)', email)),
-        phone: await isFree('phone', phone && internationalPhone(phone)),
+        username: await isFree(username),
+        email: !(email && isPlatformOwner(config, email)) && (await isFree(email)),
+        phone: !phone || hasPhone.length === 0,
       },
     }
   })
