@@ -15,6 +15,8 @@ const MAX_TRIES_OF_ALL = 50
 const MAX_SENDS_A_DAY = 10
 /** Asked for by all networks together, so that nobody uses up the codes of another person's number. */
 const MAX_SENDS_OF_ALL = 30
+/** To all numbers together, where each costs money. Thousands of phones may share the address of their carrier. */
+const MAX_PAID_SENDS_A_DAY = 200
 
 /** Sends a new code, which is valid for ten minutes beside those that were sent before. */
 export async function sendCode(
@@ -26,6 +28,7 @@ export async function sendCode(
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const hash = await hashSecret(code, from)
   const line = lineOf(from.ip)
+  if (ground.config.smsGateway) await requireFewPaidSends(ground.database, line)
   await ground.database.transaction(async tx => {
     await tx.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [`code ${purpose} ${phone}`])
     await requireFewSends(tx, purpose, phone, line)
@@ -45,6 +48,18 @@ export async function sendCode(
     await ground.database.query('delete from codes where hash = $1', [hash])
     throw new Refusal(503, 'The code could not be sent. Please try again in a minute.')
   }
+}
+
+async function requireFewPaidSends(queries: Queries, network: string) {
+  const [sent] = await queries.query<{ total: number }>(
+    `select count(*) as total from codes where network = $1 and sent_at > now() - interval '1 day'`,
+    [network],
+  )
+  if (sent && sent.total >= MAX_PAID_SENDS_A_DAY)
+    throw new Refusal(
+      429,
+      'Your network has asked for too many codes today. Please use another one, or wait.',
+    )
 }
 
 async function requireFewSends(tx: Queries, purpose: CodePurpose, phone: string, network: string) {

@@ -179,6 +179,20 @@ test('one address asks for few codes, where each of them costs money', async () 
   const ask = async () => (await post(server, 'register/otp/request', { phone: newPhone() })).status
   const answers = await Promise.all(Array.from({ length: 12 }, ask))
   expect(answers.filter(status => status === 429)).toHaveLength(2)
+
+  // Nor does it ask all day.
+  const [busy, other] = ['198.51.100.1', '198.51.100.2']
+  await server.database.query(
+    `insert into codes (purpose, phone, network, hash, sent_at)
+     select 'register', number, $1, $1 || number, now() - interval '23 hours' from generate_series(1, 199) number`,
+    [busy],
+  )
+  const askFrom = async (remoteAddress: string) => {
+    const payload = { phone: newPhone() }
+    const url = '/api/v1/auth/register/otp/request'
+    return (await server.app.inject({ method: 'POST', url, payload, remoteAddress })).statusCode
+  }
+  expect([await askFrom(busy), await askFrom(busy), await askFrom(other)]).toEqual([200, 429, 200])
 })
 
 test('ten wrong passwords close an account for ten minutes, for its owner too; a new password opens it and signs out others', async () => {
