@@ -64,6 +64,8 @@ export interface BranchAccessUser {
   role?: string | null
   is_external?: boolean
   other_business_name?: string | null
+  /** In words, for people of another business. */
+  proved_number?: string | null
   /** `all` works in every branch, `home` is this person's own branch; anything else is access by sharing. */
   access_mode?: string | null
 }

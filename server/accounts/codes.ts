@@ -119,11 +119,12 @@ export async function checkCode(
 const USED =
   'This code was already used. Sign in if your account was created; otherwise ask for another code.'
 
-/** Uses the checked code up, in the transaction of what it allows: of two requests with one code one succeeds. */
-export async function useCode(tx: Queries, checked: string): Promise<void> {
-  const [used] = await tx.query(
-    'update codes set used_at = now() where hash = $1 and used_at is null returning hash',
+/** Uses the checked code up and notes whose number it has proved, in the transaction of what it allows: of two requests with one code one succeeds. */
+export async function useCode(tx: Queries, checked: string, personId: number): Promise<void> {
+  const [used] = await tx.query<{ phone: string }>(
+    'update codes set used_at = now() where hash = $1 and used_at is null returning phone',
     [checked],
   )
   if (!used) throw new Refusal(400, USED)
+  await tx.query('update people set proved_phone = $2 where id = $1', [personId, used.phone])
 }

@@ -57,7 +57,7 @@ async function connectAccount(
   const username = await freeUsername(database, email)
   return database.transaction(async tx => {
     const person = await createPerson(tx, { username, email, full_name, phone, google_uid })
-    await useCode(tx, code)
+    await useCode(tx, code, person.id)
     return person
   })
 }
@@ -78,7 +78,7 @@ async function linkAccount(
   // Comes first: if the server stops before the rest, the next sign-in does all of it again.
   if (!isMaker) await changePerson(database, account.id, { phone })
   await database.transaction(async tx => {
-    await useCode(tx, code)
+    await useCode(tx, code, account.id)
     if (!isMaker) await removePassword(tx, account.id)
     await tx.query('update people set google_uid = $2 where id = $1', [account.id, googleUid])
   })

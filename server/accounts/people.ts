@@ -12,6 +12,8 @@ export interface Person {
   email: string
   full_name: string | null
   phone: string | null
+  /** The last one whose code he has entered. */
+  proved_phone: string | null
   is_active: boolean
   home_business_id: number | null
   google_uid: string | null

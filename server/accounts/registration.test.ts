@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type TestServer, testServer, unique } from '../testing'
+import { findPerson } from './people'
 import { businessForm, callerOf, newPerson } from './testing'
 
 let lastNumber = Math.floor(Math.random() * 1e7)
@@ -43,6 +44,7 @@ test('from the first code to a shop with a branch, with every answer lost once',
   const server = await testServer()
   const account = await newAccount(server)
   expect((await post(server, 'register', account)).status).toBe(200)
+  expect(await findPerson(server.database, account.username)).toMatchObject({ proved_phone: account.phone })
   expect(await post(server, 'register', account)).toMatchObject({
     status: 400,
     body: { success: false, detail: expect.stringContaining('already used') },

@@ -61,7 +61,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
       await requireFreeNames(tx, person)
       const { id } = await createPerson(tx, { ...person, full_name: full_name || null })
       await setPassword(tx, id, hash)
-      await useCode(tx, code)
+      await useCode(tx, code, id)
     })
     return { success: true, message: 'Your account is ready.' }
   })
@@ -100,7 +100,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
       const hash = await hashSecret(form.new_password)
       await database.transaction(async tx => {
         await setPassword(tx, id, hash)
-        await useCode(tx, code)
+        await useCode(tx, code, id)
       })
       return { success: true, message: 'Your password is changed. You can sign in with it now.' }
     }

@@ -167,7 +167,13 @@ test('an invited helper sees the shared branches only, and his changes reach bot
   expect(open.branches.map((branch: { id: number }) => branch.id)).toEqual([helper.branchId, second])
   expect((await shop.owner.call('GET', access)).body.users).toMatchObject([
     { access_mode: 'all', can_toggle: false, has_access: true, is_external: false },
-    { user_id: personId, can_toggle: true, has_access: true, is_external: true },
+    {
+      user_id: personId,
+      can_toggle: true,
+      has_access: true,
+      is_external: true,
+      proved_number: 'mobile number not proved',
+    },
   ])
 
   await Promise.all([

@@ -186,7 +186,7 @@ async function takeIn(
   doer: { id: number; by?: string },
 ): Promise<Membership> {
   const { database } = ground
-  let person: Person
+  let person!: Person
   const member = await writeRecords(
     database,
     async tx => {
@@ -198,10 +198,16 @@ async function takeIn(
       return joinBusiness(records, person, invitedPlace(former, branch, role))
     },
   )
-  const deed = [(await findPersonName(database, id)) ?? '', member.role, branch.branch_name]
+  const name = (await findPersonName(database, id)) ?? ''
+  const mobile = person.home_business_id === branch.business_id ? [] : [provedNumber(person)]
+  const deed = [name, ...mobile, member.role, branch.branch_name]
   announceDeed(ground, branch.business_id, doer.id, 'Branch shared', deed, 'staff', doer.by)
   return member
 }
+
+/** Anybody may have registered the invited address. A shop sees whom it has let in, but learns nobody's whole number. */
+const provedNumber = ({ proved_phone }: Person) =>
+  proved_phone ? `mobile number …${proved_phone.slice(-4)}` : 'mobile number not proved'
 
 function invitedPlace(former: Membership | undefined, branch: Branch, role: InvitedRole) {
   const { business_id } = branch
@@ -266,6 +272,7 @@ async function listAccess(queries: Queries, branch: Branch) {
       can_toggle: canToggle(member, branch),
       access_mode: accessMode(member, branch),
       is_external: isExternal,
+      proved_number: isExternal ? provedNumber(person) : null,
       other_business_name: isExternal
         ? (homes.find(home => home.id === person.home_business_id)?.name ?? null)
         : null,

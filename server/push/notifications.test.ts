@@ -1858,8 +1858,15 @@ test("an owner's phone hears what his account signs in with now, though a new pa
 test('owners hear who has come in by an invitation, also by their own', async () => {
   const { server, owner, businessId, branchId, phone } = await shopWithPhone()
   const admin = await hire(server, businessId, branchId, 'admin')
-  for (const by of [admin, owner]) {
+  for (const [by, proved, mobile] of [
+    [admin, '+94771234567', 'mobile number …4567'],
+    [owner, null, 'mobile number not proved'],
+  ] as const) {
     const guest = await newPerson(server)
+    await server.database.query('update people set proved_phone = $2 where id = $1', [
+      guest.person.id,
+      proved,
+    ])
     await by.call('POST', `/api/v1/branches/branches/${branchId}/access/invite`, {
       query: guest.person.email,
       role: 'admin',
@@ -1870,7 +1877,7 @@ test('owners hear who has come in by an invitation, also by their own', async ()
       .poll(() => phone.messages.at(-1), PATIENCE)
       .toMatchObject({
         title: 'Branch shared',
-        body: `${username} · admin · shop main branch · by ${by.person.username}`,
+        body: `${username} · ${mobile} · admin · shop main branch · by ${by.person.username}`,
       })
   }
 })

@@ -172,6 +172,7 @@ export function BranchShareDialog({ branch, onClose }: { branch: Branch; onClose
                   </State>
                 </span>
                 <span className="ui-row__note">{describeAccessUser(user)}</span>
+                {user.proved_number && <span className="ui-row__note">{user.proved_number}</span>}
               </span>
             </label>
           </li>
