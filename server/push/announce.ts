@@ -118,26 +118,32 @@ const SIGNS_IN_WITH = [
 ] as const
 
 /**
- * Gives what tells the owners and his own other devices what somebody signs in with now, after his session has changed
- * it. A new password signs those devices out, so they are looked up before.
+ * Gives what tells the owners what somebody signs in with now, after a session has changed it. A new password
+ * signs their own devices out, so they are looked up before. What an owner gives his staff he knows.
  */
 export async function noteSignIn(
   ground: Ground,
   businessId: number,
   { id, person }: Session,
+  changedId: number,
   hasNewPassword: boolean,
 ): Promise<() => void> {
   const { database } = ground
+  const isOwn = changedId === person.id
   const read = async () =>
-    (await database.query<Person>('select * from people where id = $1', [person.id]))[0] ?? person
-  const [was, recipients] = await Promise.all([read(), listRecipients(database, businessId, id)])
+    (await database.query<Person>('select * from people where id = $1', [changedId]))[0]
+  const was = await read()
+  const recipients = await listRecipients(database, businessId, id)
   const tell = async () => {
     const now = await read()
+    if (!was || !now) return
     const news = hasNewPassword ? ['new password'] : []
     for (const [name, label] of SIGNS_IN_WITH)
       if (now[name] !== was[name]) news.push(`new ${label} ${now[name] ?? ''}`.trim())
     if (news.length === 0) return
-    const body = [firstText(now.full_name, now.username), ...news].join(' · ')
+    if (!isOwn && (await findMemberById(database, person.id, businessId))?.role === 'owner') return
+    const by = !isOwn && `by ${firstText(await findPersonName(database, person.id))}`
+    const body = [firstText(now.full_name, now.username), ...news, by].filter(Boolean).join(' · ')
     await tellRecipients(ground, recipients, [{ title: 'Sign-in changed', body, url: '?page=staff' }])
   }
   return () => void tell().catch(error => console.error('notifications', error))

@@ -1855,6 +1855,35 @@ test("an owner's phone hears what his account signs in with now, though a new pa
   expect((await owner.call('GET', '/api/v1/auth/me')).status).toBe(401)
 })
 
+test('owners hear by whom a colleague signs in otherwise, or has other rights', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const { person } = await hire(server, businessId, branchId, 'cashier')
+  const [place] = await server.database.query<{ id: number }>(
+    `select id from business_users where business_id = $1 and data->>'user_id' = $2`,
+    [businessId, String(person.id)],
+  )
+  const number = `77${String(Math.random()).slice(2, 9)}`
+  const items = [{ resource: 'products', can_view: true }]
+  const changes: Sent[] = [
+    {
+      entity: 'user',
+      action: 'update',
+      entity_id: person.id,
+      data: { phone: `0${number}`, password: 'another' },
+    },
+    { entity: 'user_permission', action: 'update', entity_id: place?.id, data: { items } },
+  ]
+  expect(await push(changes, { by })).toMatchObject({ errors: [] })
+  const who = `by ${by.person.username}`
+  await expect
+    .poll(() => phone.messages.map(({ title, body }) => `${title}: ${body}`).sort(), PATIENCE)
+    .toEqual([
+      `Sign-in changed: ${person.username} · new password · new mobile number +94${number} · ${who}`,
+      `Staff account: ${person.username} · other rights · ${who}`,
+    ])
+})
+
 test('owners hear who has come in by an invitation, also by their own', async () => {
   const { server, owner, businessId, branchId, phone } = await shopWithPhone()
   const admin = await hire(server, businessId, branchId, 'admin')

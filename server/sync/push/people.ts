@@ -82,11 +82,15 @@ export async function deedOf(
   const data: Record<string, unknown> = Object(sent.data)
   if (kind === 'users' && action === 'create') return [String(data.username), 'new']
   const isClosed = action === 'delete' || data.deleted_at || data.is_active === false || data.is_active === 0
-  const deed =
-    kind === 'users' ? data.password && 'new password' : kind === 'business_users' && isClosed && 'closed'
-  if (!deed || serverId === null) return undefined
-  const place = kind === 'business_users' && (await findRecord(database, kind, businessId, serverId))
-  const id = place ? Number(place.user_id) : serverId
+  const deed = {
+    users: isClosed && 'closed',
+    business_users: isClosed ? 'closed' : data.role && `now ${data.role}`,
+    user_permissions: 'other rights',
+  }[kind as 'users']
+  const changedId = serverId ?? Number(data.business_user_id)
+  if (!deed || !changedId) return undefined
+  const place = kind !== 'users' && (await findRecord(database, 'business_users', businessId, changedId))
+  const id = place ? Number(place.user_id) : changedId
   return id === personId ? undefined : [(await findPersonName(database, id)) ?? 'somebody', String(deed)]
 }
 

@@ -116,8 +116,13 @@ async function applyPortion(
       const tellNewName = isAccount && (await noteName(ground, personId, Number(first.serverId)))
       const tellSignIn =
         isAccount &&
-        first.serverId === personId &&
-        (await noteSignIn(ground, businessId, session, Boolean(Object(first.sent.data).password)))
+        (await noteSignIn(
+          ground,
+          businessId,
+          session,
+          Number(first.serverId),
+          Boolean(Object(first.sent.data).password),
+        ))
       const outcome = await changePeople(config, employer, first, deviceId)
       if (tellNewName) tellNewName()
       if (tellSignIn) tellSignIn()
