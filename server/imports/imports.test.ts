@@ -60,7 +60,7 @@ async function importingShop() {
 test('a small workbook counts for what it unpacks into', async () => {
   const { owner, upload } = await importingShop()
   const bomb = zipSync({ ...unzipSync(LIST), 'xl/media/image9.png': new Uint8Array(10e6) })
-  countFile(owner.person, 10e9 - 5e6)
+  countFile(owner.person, 5e9 - 5e6)
   expect([bomb.length < 1e6, (await upload(bomb)).status, (await upload(LIST)).status]).toEqual([
     true,
     429,
