@@ -1278,12 +1278,16 @@ test('goods that an edit brings onto a bill count at the price of the shop, or a
   ])
 })
 
-test('goods that were sold while staff had lowered their price are told once it is raised again', async () => {
+test('goods that were sold while staff had lowered their price are told once it is raised again, or at once where it is very low', async () => {
   const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')
   const add = (product_name: string) => addProduct({ product_name, selling_price: 10_000 })
   const [tv, fan, rice, radio] = [await add('TV'), await add('Fan'), await add('Rice'), await add('Radio')]
   const [iron, oil] = [await add('Iron'), await add('Oil')]
+  const addOld = (product_name: string, cost_price = 0) =>
+    addProduct({ product_name, cost_price, selling_price: 10_000, created_at: daysFromNow(-2) })
+  const [camera, lamp, mobile] = [await addOld('Camera'), await addOld('Lamp', 8000), await addOld('Mobile')]
+  const [sugar, shirt, cup] = [await addOld('Sugar'), await addOld('Shirt'), await addOld('Cup')]
   const price = (entity_id: number, selling_price: number): Sent => ({
     ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
   })
@@ -1299,13 +1303,28 @@ test('goods that were sold while staff had lowered their price are told once it 
   await push([price(tv, 2), price(tv, 1), price(tv, 10_000)], { by })
   await push([price(iron, 1), sell(iron, 1), price(iron, 10_000), price(iron, 9990)], { by })
   await push([price(oil, 5000), price(oil, 10_000)], { by })
+  // Nothing else tells of a camera that becomes a cable.
+  const renamed = { ...price(camera, 110), data: { product_name: 'Cable', selling_price: 110 } }
+  await push([price(camera, 100), sell(camera, 100), renamed, price(lamp, 7000), sell(lamp, 7000)], { by })
+  // Raising it for a moment does not make the price of the day before that of the shop.
+  await push([price(mobile, 900)], { by })
+  await server.database.query(
+    `update products set data = data || '{"priced_at": "2026-01-01"}' where business_id = $1 and id = $2`,
+    [businessId, mobile],
+  )
+  await push([price(mobile, 10_000), price(mobile, 900), sell(mobile, 900)], { by })
+  // A mistyped price that is put right, a smaller step, and the owner's own price.
+  await push([price(sugar, 90_000), price(sugar, 10_000), sell(sugar, 10_000)], { by })
+  await push([price(shirt, 6000), sell(shirt, 6000), price(cup, 1000)], { by })
+  await push([price(cup, 900), sell(cup, 900)])
   for (const _ of [1, 2]) await passEvening()
+  await push([sell(camera, 110), price(camera, 10_000)], { by })
   // The price of oil is the owner's, and stays.
   await push([price(fan, 8000), price(tv, 11_000), price(oil, 7000), sell(oil, 7000)])
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 39,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990`,
+    `Rs. 83,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
     `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
   ])
 })

@@ -1,4 +1,5 @@
 import { formatRupeesCompact, sumOf, toCents } from '../../../common/money'
+import type { ShopRecord } from '../../../common/records/kinds'
 import { isReportableSale } from '../../../common/sale/classification'
 import { isRefundLine } from '../../../common/sale/lineKinds'
 import { soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
@@ -6,14 +7,11 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
-import type { PriceDrop } from '../../records/effects/formerPrice'
+import { isRecent, LOWERED_TO, type PriceDrop } from '../../records/effects/formerPrice'
 import { findOrderOf } from '../../records/effects/intoDrawers'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { type RecordRow, toRecord } from '../../records/read'
 import { hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
-
-/** Prices go up and down by less than this each week, as those of vegetables do. */
-const LOWERED_TO = 0.8
 
 interface Sold {
   no: number
@@ -49,12 +47,16 @@ async function soldLines(queries: Queries, productId: number, ...span: Span): Pr
   return sold
 }
 
-/** What was sold while somebody had lowered its price for some hours or days: no report shows that it was ever another. */
+/**
+ * What was sold while somebody had lowered its price for some hours or days: no report shows that it was ever another. It
+ * is told once the price is raised again; where it was lowered very far, as soon as something is sold.
+ */
 export async function findLowered(queries: Queries, span: Span): Promise<Strays> {
   const [businessId, afterNo, untilNo] = span
   const rows = await queries.query<RecordRow>(
     `select * from products where business_id = $1 and change_no > $2
-        and ${hasNumberIn(`data->'price_drops'`, '$[*].raised_no', '0', '$3')} order by id`,
+        and (${hasNumberIn(`data->'price_drops'`, '$[*].raised_no', '0', '$3')}
+             or jsonb_path_exists(data->'price_drops', '$[*].far_from')) order by id`,
     span,
   )
   const taken: Stray[] = []
@@ -72,22 +74,49 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays>
         price: Math.min(price, raised_to),
       }))
       .sort((one, other) => other.price - one.price)
-    const since = Math.min(...drops.map(drop => drop.since))
+    const farDrops = stored.filter(drop => drop.far_from && isRecent(drop, new Date()))
+    if (drops.length + farDrops.length === 0) continue
+    const since = Math.min(...drops.map(drop => drop.since), ...farDrops.map(({ far_no = 0 }) => far_no))
     const sinceThen = await soldLines(queries, row.id, businessId, since, untilNo)
+    const farDropOf = ({ no, at }: Sold) =>
+      stored.findLast(
+        ({ far_from, far_no = 0, day, ended_no = untilNo }) =>
+          far_from && far_no < no && no <= ended_no && day <= at,
+      )
+    for (const drop of farDrops) {
+      const lines = sinceThen.filter(line => farDropOf(line) === drop)
+      const lostBy = (some: Sold[]) =>
+        lossOf(withFormerName(product, drop), drop.by, some, drop.far_from ?? 0, 'was')
+      // The owner has heard of it once, and may leave it so.
+      const isTold = lostBy(lines.filter(({ no }) => no <= afterNo)).length > 0
+      if (!isTold) taken.push(...lostBy(lines))
+    }
     // What is still low may be the price of the shop.
     const lines = sinceThen.filter(
-      ({ no, price }) => !(standing && standing.no < no && price >= Number(product.selling_price)),
+      line =>
+        !farDropOf(line) &&
+        !(standing && standing.no < line.no && line.price >= Number(product.selling_price)),
     )
     const dropOf = ({ no, at }: Sold) =>
       drops.find(({ since, day, known_until }) => since < no && day <= at && at <= known_until)
     for (const drop of drops) {
-      const sold = lines.filter(line => drop === dropOf(line) && line.price <= drop.price * LOWERED_TO)
-      const cents = sumOf(sold, ({ price, quantity }) => toCents((drop.price - price) * quantity))
-      const [lowest, now] = [Math.min(...sold.map(({ price }) => price)), drop.price].map(formatRupeesCompact)
-      const trouble = `sold at ${lowest}, now at ${now}`
-      if (cents > ROUNDED_CENTS)
-        taken.push({ ...product, kind: 'products', sent_by: drop.by, cents, trouble })
+      const ofDrop = lines.filter(line => drop === dropOf(line))
+      taken.push(...lossOf(product, drop.by, ofDrop, drop.price, 'now at'))
     }
   }
   return { title: 'Sold at a lowered price', done: 'lowered', taken }
+}
+
+function lossOf(product: ShopRecord, by: number, lines: Sold[], price: number, word: string): Stray[] {
+  const sold = lines.filter(line => line.price <= price * LOWERED_TO)
+  const cents = sumOf(sold, line => toCents((price - line.price) * line.quantity))
+  const [lowest, other] = [Math.min(...sold.map(line => line.price)), price].map(formatRupeesCompact)
+  const trouble = `sold at ${lowest}, ${word} ${other}`
+  return cents > ROUNDED_CENTS ? [{ ...product, kind: 'products', sent_by: by, cents, trouble }] : []
+}
+
+/** Nobody looks for a television that is called a cable since. */
+function withFormerName(product: ShopRecord, { name = '' }: PriceDrop): ShopRecord {
+  const now = String(product.product_name)
+  return now.startsWith(name) ? product : { ...product, product_name: `${name} (now ${now})` }
 }

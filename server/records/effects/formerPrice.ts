@@ -1,7 +1,9 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { unitPriceOf } from '../../../common/sale/returnValue'
+import { isFullRole } from '../../../common/staff/permissions'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
+import { findMemberById } from '../../accounts/rights'
 import type { RecordWriter } from '../write'
 import { DAY_MS } from './closeFigures'
 import { withDayChange } from './dayChanges'
@@ -27,24 +29,38 @@ export function shelfPriceOf(line: Fields, product: ShopRecord | undefined, now:
 }
 
 /** What a product keeps of its price once that changes. */
-export function keptPrice(
+export async function keptPrice(
   records: RecordWriter,
   product: ShopRecord,
   { selling_price }: Fields,
   personId: number,
-): Fields {
+): Promise<Fields> {
   const price = readNumber(selling_price) ?? 0
   const before = readNumber(product.selling_price) ?? 0
   if (selling_price === undefined || price === before) return {}
-  if (price < before) return { price_drops: withDrop(records, product, price, personId) }
-  const price_drops = withRaise(records, product, price)
+  const drops = await keptDrops(records, product, price, personId)
+  const price_drops =
+    price < before
+      ? withDrop(records, product, drops, price, personId)
+      : withRaise(records, product, drops, price)
   const former_price = lowestPriceOf(product, records.time)
+  // What staff had made of it for a while, until now, was never the price of the shop.
+  const ended = drops.find(({ ended_no }) => price > before && ended_no === nextNo(records, product))
   return {
+    stood_price: ended?.far_from ?? stoodPriceOf(product, records.time),
+    priced_at: records.time.toISOString(),
     ...(price_drops.length > 0 && { price_drops }),
-    ...(price > former_price && { former_price, former_until: later(records.time, KNOWN_FOR_MS) }),
+    ...(price > before && { former_price, former_until: later(records.time, KNOWN_FOR_MS) }),
   }
 }
 
+/** The last price that has stood for a day: one that was mistyped is put right sooner. */
+function stoodPriceOf({ priced_at, created_at, selling_price, stood_price }: ShopRecord, now: Date): number {
+  const hasStood = String(priced_at ?? created_at) <= later(now, -DAY_MS)
+  return readNumber(hasStood ? selling_price : stood_price) ?? 0
+}
+
+const nextNo = (records: RecordWriter, { business_id }: ShopRecord) => records.lastNumber(business_id) + 1
 const later = (time: Date, ms: number) => new Date(time.getTime() + ms).toISOString()
 
 /** Somebody has lowered a price on one `day`, and it was raised again. */
@@ -58,30 +74,75 @@ export interface PriceDrop {
   raised_to?: number
   /** Until when tills may still sell at it. */
   known_until?: string
+  /** Where it was lowered very far: since when, from which price that had stood, and what the product was called. */
+  far_no?: number
+  far_from?: number
+  name?: string
+  /** Since when the price is no longer very low, or is the owner's. */
+  ended_no?: number
 }
+
+/** Prices go up and down by less than this each week, as those of vegetables do. */
+export const LOWERED_TO = 0.8
+
+const isFarBelow = (price: number, before: number, { average_cost }: ShopRecord) =>
+  price <= before / 2 || (price <= before * LOWERED_TO && price < (readNumber(average_cost) ?? 0))
 
 /** A price that stays low for longer is the price of the shop. */
-const isRecent = ({ day }: PriceDrop, now: Date) => day >= later(now, -KNOWN_FOR_MS).slice(0, 10)
+export const isRecent = ({ day }: PriceDrop, now: Date) => day >= later(now, -KNOWN_FOR_MS).slice(0, 10)
 
-/** An online order that was placed meanwhile may be confirmed much later. */
-const keptDrops = ({ price_drops }: ShopRecord, now: Date) =>
-  readStoredList<PriceDrop>(price_drops).filter(drop => drop.raised_no || isRecent(drop, now))
-
-function withDrop(records: RecordWriter, product: ShopRecord, price: number, by: number): Fields[] {
-  const drops = withDayChange(records, product, keptDrops(product, records.time), by)
-  const drop = drops.pop() ?? {}
-  const before = Math.max(...[drop.price, product.selling_price].map(one => readNumber(one) ?? 0))
-  // One that was raised stays so: a small step down would hide it.
-  return [...drops, { ...drop, price: before, raised_to: price }]
+async function keptDrops(records: RecordWriter, product: ShopRecord, price: number, personId: number) {
+  const { business_id, price_drops } = product
+  // An online order that was placed meanwhile may be confirmed much later.
+  const drops = readStoredList<PriceDrop>(price_drops).filter(
+    drop => drop.raised_no || isRecent(drop, records.time),
+  )
+  const isFar = ({ far_from, ended_no }: PriceDrop) => far_from && !ended_no
+  if (!drops.some(isFar)) return drops
+  const isOwners = isFullRole((await findMemberById(records, personId, business_id))?.role)
+  const ended_no = nextNo(records, product)
+  return drops.map(drop =>
+    isFar(drop) && (isOwners || !isFarBelow(price, drop.far_from ?? 0, product))
+      ? { ...drop, ended_no }
+      : drop,
+  )
 }
 
-function withRaise(records: RecordWriter, product: ShopRecord, raised_to: number): PriceDrop[] {
+function withDrop(
+  records: RecordWriter,
+  product: ShopRecord,
+  earlier: PriceDrop[],
+  price: number,
+  by: number,
+): Fields[] {
+  const drops = withDayChange(records, product, earlier, by)
+  const drop = drops.pop() ?? {}
+  const before = Math.max(...[drop.price, product.selling_price].map(one => readNumber(one) ?? 0))
+  const far_from = Math.min(before, stoodPriceOf(product, records.time))
+  const far = {
+    far_no: drop.far_no ?? nextNo(records, product),
+    far_from,
+    name: drop.name ?? String(product.product_name).slice(0, LONGEST_NAME),
+    ended_no: undefined,
+  }
+  // One that was raised stays so: a small step down would hide it.
+  const lowered = { ...drop, price: before, raised_to: price }
+  return [...drops, isFarBelow(price, far_from, product) ? { ...lowered, ...far } : lowered]
+}
+const LONGEST_NAME = 100
+
+function withRaise(
+  records: RecordWriter,
+  product: ShopRecord,
+  drops: PriceDrop[],
+  raised_to: number,
+): PriceDrop[] {
   const raised = {
-    raised_no: records.lastNumber(product.business_id) + 1,
+    raised_no: nextNo(records, product),
     raised_to,
     known_until: later(records.time, KNOWN_FOR_MS),
   }
-  return keptDrops(product, records.time).map(drop =>
+  return drops.map(drop =>
     Number(drop.raised_to) >= drop.price || !isRecent(drop, records.time) ? drop : { ...drop, ...raised },
   )
 }

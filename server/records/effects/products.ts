@@ -117,12 +117,12 @@ export async function changeProduct(
   const kept = {
     ...others,
     ...printedStickers(product, others),
-    ...keptPrice(records, product, others, personId),
     ...(await keptPictures(records, product.business_id, others)),
     ...(code && { item_code: code }),
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),
   }
-  return keptSmall(kept, product)
+  // However large an older product is, its price can change.
+  return { ...keptSmall(kept, product), ...(await keptPrice(records, product, others, personId)) }
 }
 
 /** A print or a cancel counts by what it took off, and once: its device may not know of the latest delivery. */

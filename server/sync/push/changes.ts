@@ -211,7 +211,7 @@ const NOT_OWN = new Set([
     'earlier_sums',
     'paid_by_nobody',
   ],
-  ...['shelf_price', 'former_price', 'former_until', 'price_drops'],
+  ...['shelf_price', 'former_price', 'former_until', 'price_drops', 'stood_price', 'priced_at'],
   ...['password', 'password_hash', 'current_password'],
 ])
 
