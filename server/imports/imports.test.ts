@@ -2,9 +2,11 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { IMPORTS_PATH } from '../../common/imports/catalog'
 import { addPhoto, openSheet, PHOTO, supplierWorkbook } from '../../common/imports/workbook/testing'
+import { createPushService } from '../../outside/pushService'
 import { findMembership, joinBusiness } from '../accounts/people'
 import { hire, newShop } from '../accounts/testing'
 import { countFile } from '../http/fileAllowance'
+import type { Ground } from '../http/ground'
 import { writeRecords } from '../records/write'
 import { testServer } from '../testing'
 
@@ -16,8 +18,8 @@ const LIST = await supplierWorkbook(
   sheet => addPhoto(sheet, 2),
 )
 
-async function importingShop() {
-  const server = await testServer()
+async function importingShop(outside: Partial<Ground> = {}) {
+  const server = await testServer({}, outside)
   const shop = await newShop(server)
   const place = { business_id: shop.businessId, branch_id: shop.branchId }
   const at = (path: string, more = '') =>
@@ -152,6 +154,35 @@ test('a deleted list comes back without its history, as one file for all devices
   expect(other.body.file.fileId).toBe(one.body.file.fileId)
   expect(one.body.state).toMatchObject({ resetHistory: true, progress: {}, sourceQuantities: {} })
   expect((await rows()).rows[1]).toMatchObject({ remaining: 100, importProgress: null })
+})
+
+test('owners hear who has deleted a list of which something was still to come', async () => {
+  const service = createPushService()
+  const { server, businessId, branchId, owner, at, call, upload, receive } = await importingShop({
+    fetchPublic: service.take,
+  })
+  const phone = service.newBrowser()
+  await owner.call('POST', '/api/v1/notifications/subscribe', phone.subscription)
+  const by = await hire(server, businessId, branchId, 'admin')
+  const remove = async ({ body }: Awaited<ReturnType<typeof upload>>, who = by) =>
+    who.call('DELETE', at(`/${body.file.fileId}`, `&revision=${body.revision}`))
+
+  await upload(LIST)
+  const half = await receive('first', 100)
+  expect((await remove(half)).status).toBe(200)
+  expect((await remove(half)).status).toBe(404)
+  // His own, and one that is done with.
+  await remove(await upload(LIST), owner)
+  const done = { 'Load:2': { removed: true }, 'Load:3': { removed: true } }
+  const { fileId } = (await upload(LIST)).body.file
+  await remove(await call('PUT', at(`/${fileId}/state`), { progress: done }))
+  await remove(await upload(LIST))
+  const told = (left: string) => ({
+    title: 'Load list deleted',
+    body: `March.xlsx · ${left} of 2 items still to come · by ${by.person.username}`,
+    url: '?page=productImport',
+  })
+  await expect.poll(() => phone.messages, { timeout: 15_000 }).toMatchObject([told('1'), told('2')])
 })
 
 test('who may see costs and not add products sees the lists, but neither imports, adds nor deletes one', async () => {

@@ -5,6 +5,7 @@ import { MOST_WORKBOOK_BYTES, WORKBOOK_TOO_LARGE, WORKBOOK_TYPE } from '../../co
 import { NO_WORKBOOK } from '../../common/imports/workbook/parts'
 import { pictureTypeOf } from '../../common/pictures/pictureType'
 import { stripControlChars } from '../../common/text/cleanText'
+import { counted } from '../../common/text/counted'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
 import { readCleanJson } from '../http/cleanJson'
@@ -12,6 +13,7 @@ import type { Ground } from '../http/ground'
 import { UNREADABLE } from '../http/readRequests'
 import { Refusal } from '../http/refusal'
 import { streamedUpload, uploadedFile } from '../http/streamedUpload'
+import { announceDeed } from '../push/announce'
 import { findRecord } from '../records/read'
 import { listFiles, listRows, mayReadLists, readReach } from './catalog'
 import { areOfOwnClaims, claimRow, releaseRow } from './claims'
@@ -21,7 +23,8 @@ import { changeState, type FileKey, readState } from './state'
 
 const FILE = `${IMPORTS_PATH}/:fileId`
 
-export async function importRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function importRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
   app.addHook('onRequest', async (_request, reply) => {
     reply.header('cache-control', 'no-store')
   })
@@ -52,12 +55,14 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
     return fileKey(request)
   }
 
-  async function answerState(request: FastifyRequest, key: FileKey): Promise<StateAnswer> {
+  async function findListed(request: FastifyRequest, [, fileId]: FileKey) {
     const { business_id, branch_id } = placeForm.parse(request.query)
-    const [state, [file]] = await Promise.all([
-      readState(database, key),
-      listFiles(database, [{ id: branch_id, business_id }], key[1]),
-    ])
+    const [file] = await listFiles(database, [{ id: branch_id, business_id }], fileId)
+    return file
+  }
+
+  async function answerState(request: FastifyRequest, key: FileKey): Promise<StateAnswer> {
+    const [state, file] = await Promise.all([readState(database, key), findListed(request, key)])
     return { ...state, file }
   }
 
@@ -114,7 +119,13 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
   app.delete(FILE, async request => {
     const key = await managedFile(request)
     const { revision } = z.object({ revision: z.coerce.number().catch(0) }).parse(request.query)
+    const file = await findListed(request, key)
     await database.transaction(tx => deleteFile(tx, key, revision))
+    if (file?.remainingItems) {
+      const left = `${file.remainingItems} of ${counted(file.items, 'item')} still to come`
+      const { id } = requireSession(request).person
+      announceDeed(ground, key[0], id, 'Load list deleted', [file.name, left], 'productImport')
+    }
     return { success: true }
   })
 
