@@ -55,6 +55,12 @@ export function toReportBills(sales: readonly StoredSale[], zone: string): Repor
 
 export const isPaidBack = (bill: ReportBill) => bill.isReportable && bill.cents < 0 && isRefundSale(bill.sale)
 
+/** The receipt of a refund names no tax. But what it pays back and was neither cost nor profit had been tax. */
+export const taxPaidBack = (bill: ReportBill) =>
+  isPaidBack(bill) && readNumber(bill.sale.total_cost) !== null
+    ? bill.costCents + bill.profitCents - bill.cents
+    : 0
+
 export const isVoid = (sale: StoredSale) => ['void', 'cancelled'].includes(plainText(sale.status))
 
 /** What a cashier has sold, whatever came back of it later. */

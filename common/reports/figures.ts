@@ -9,6 +9,7 @@ import {
   NO_CASHIER,
   type ReportBill,
   sharesOf,
+  taxPaidBack,
 } from './bills'
 import type { ReportExpense } from './expenses'
 import { computeTrendPct, type Days, isWithin, previousDays } from './period'
@@ -33,7 +34,7 @@ export const largestFirst = <Entry extends Sum>(sums: Iterable<Entry>) =>
   [...sums].sort((a, b) => b.cents - a.cents || b.count - a.count)
 
 interface ReportRows {
-  /** Newest first. Those of the days before the period make the trends and the chart. */
+  /** Newest first. Those of the days before the period make the trends and the chart, or came back in part within it. */
   bills: readonly ReportBill[]
   expenses: readonly ReportExpense[]
   /** The exchange tokens that were spent in the period. */
@@ -53,6 +54,7 @@ export function computeFigures(days: Days, { bills, expenses, tokens, users }: R
   const methods = new Map<string, Sum>()
   const cashiers = new Map<string, Sum>()
   const customers = new Map<string, Sum>()
+  const counted = new Set(bills.filter(bill => bill.isCounted).map(({ sale }) => sale.sale_number))
   let hasBills = false
 
   for (const bill of bills) {
@@ -78,6 +80,9 @@ export function computeFigures(days: Days, { bills, expenses, tokens, users }: R
     if (isPaidBack(bill)) {
       counts.refundCount++
       sums.refundAmount -= cents
+      const soldAs = sale.refund_original_sale_number
+      // A bill that came back whole is no longer counted, nor is its tax.
+      if (soldAs && counted.has(soldAs)) sums.totalTax -= taxPaidBack(bill)
     }
     if (!isCounted) continue
     counts.totalReceipts++

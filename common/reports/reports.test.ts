@@ -19,6 +19,8 @@ const billsOf = (...sales: StoredSale[]) =>
 const figuresOf = (...sales: StoredSale[]) =>
   computeFigures(DAY, { bills: billsOf(...sales), expenses: [], tokens: [], users: new Map([['7', 'Asha']]) })
 
+const TAX_BACK = { total_amount: -330, total_cost: 200, gross_profit: -100, is_refund: true }
+
 test.each<[string, StoredSale[], object]>([
   ['nothing', [], { totalSales: 0, avgSalesValue: 0, salesTrendPct: 0, topCustomer: undefined }],
   [
@@ -30,6 +32,16 @@ test.each<[string, StoredSale[], object]>([
     'a refunded bill',
     [{ total_amount: 1000, status: 'refunded' }],
     { totalSales: 100_000, totalReceipts: 0 },
+  ],
+  [
+    'a taxed bill of which a part came back, and one that came back whole',
+    [
+      { ...TAX_BACK, refund_original_sale_number: 'a1' },
+      { ...TAX_BACK, refund_original_sale_number: 'b2' },
+      { total_amount: 1100, tax_amount: 100, sale_number: 'a1' },
+      { total_amount: 330, tax_amount: 30, sale_number: 'b2', is_refund: true },
+    ],
+    { totalTax: 7000, totalSales: 77_000 },
   ],
   [
     'a pending bill',

@@ -1,13 +1,15 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { toCents, toRupees } from '../../../common/money'
 import { paymentRows } from '../../../common/receipt/payments'
 import { newLocalId } from '../../../common/records/ids'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import type { SalePayload } from '../../../common/sale/records'
 import { refundAmountCents } from '../../../common/sale/returnValue'
+import { formatBusinessDateYmd } from '../../../common/time/time'
 import { contents, fill, row } from '../../storage/commits/testing'
 import { openRegister } from '../registers/openRegister'
 import { getSessionSummary } from '../registers/summary'
+import { readReport } from '../reports/readReport'
 import { createSale } from '../sales/createSale'
 import { openShop } from '../sales/testing'
 import { updateSale } from '../sales/updateSale'
@@ -150,6 +152,22 @@ test('a taxed bill that comes back leaves neither profit nor loss', async () => 
   for (const quantity of [1, 3]) await processRefund(await choose(sale, quantity))
   const sales = (await contents()).tables.filter(({ table }) => table === 'sales')
   expect(sales.map(({ gross_profit }) => gross_profit).sort()).toEqual([-30, -90, 120])
+})
+
+test('reports take off the tax that a refund pays back, also of a bill sold long before', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  const taxed = { items: [soap(1), soap(2)], tax_amount: 100 }
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 40 * 86_400_000 })
+  const old = await sell(taxed)
+  vi.useRealTimers()
+  const today = formatBusinessDateYmd()
+  const taxAfter = async (sale: typeof old, position: number) => {
+    await processRefund(await choose(sale, position + 1, position))
+    return (await readReport({ start: today, end: today })).totalTax
+  }
+  expect([await taxAfter(old, 0), await taxAfter(old, 1)]).toEqual([-33_33, 0])
+  const sale = await sell(taxed)
+  expect([await taxAfter(sale, 0), await taxAfter(sale, 1)]).toEqual([66_67, 0])
 })
 
 test('goods whose cost became known after they were sold take back the profit that they brought', async () => {

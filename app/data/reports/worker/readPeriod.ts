@@ -1,6 +1,12 @@
 import { extractRegisterNumber } from '../../../../common/register/registers'
 import type { PeriodBills } from '../../../../common/reports/billLists'
-import { createDayTeller, type Names, type ReportBill, toReportBills } from '../../../../common/reports/bills'
+import {
+  createDayTeller,
+  type Names,
+  type ReportBill,
+  taxPaidBack,
+  toReportBills,
+} from '../../../../common/reports/bills'
 import { toReportExpenses } from '../../../../common/reports/expenses'
 import { computeFigures } from '../../../../common/reports/figures'
 import { billQuantity, computeItems } from '../../../../common/reports/items'
@@ -44,6 +50,17 @@ async function readSpentTokens(source: PeriodSource): Promise<TableRow[]> {
   return [...new Map(spent.map(row => [row.token_id || row.token_number || row.pk, row])).values()]
 }
 
+/** Bills from before these, of which one of these paid back tax. */
+async function readTaxedBefore(bills: readonly ReportBill[], zone: string): Promise<ReportBill[]> {
+  const read = new Set(bills.map(({ sale }) => sale.sale_number))
+  const missing = bills
+    .filter(taxPaidBack)
+    .flatMap(({ sale }) => sale.refund_original_sale_number || [])
+    .filter(number => !read.has(number))
+  const ranges = missing.flatMap(number => namesOf('sales').map(name => ({ only: [name, number] })))
+  return toReportBills(newestSales(await readRows('table_sale_number', ranges)), zone)
+}
+
 export async function readPeriod(source: PeriodSource) {
   const { days, zone } = source
   setCachedBusinessTimeZone({ timezone: zone })
@@ -57,7 +74,7 @@ export async function readPeriod(source: PeriodSource) {
   ])
   const all = toReportBills(newestSales(sales), zone)
   const figures = computeFigures(days, {
-    bills: all,
+    bills: [...all, ...(await readTaxedBefore(all, zone))],
     expenses: toReportExpenses(expenses, zone),
     tokens,
     users,
