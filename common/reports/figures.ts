@@ -54,7 +54,8 @@ export function computeFigures(days: Days, { bills, expenses, tokens, users }: R
   const methods = new Map<string, Sum>()
   const cashiers = new Map<string, Sum>()
   const customers = new Map<string, Sum>()
-  const counted = new Set(bills.filter(bill => bill.isCounted).map(({ sale }) => sale.sale_number))
+  const isTaxed = ({ isCounted, sale }: ReportBill) => isCounted && readCents(sale.tax_amount) > 0
+  const taxed = new Set(bills.filter(isTaxed).map(({ sale }) => sale.sale_number))
   let hasBills = false
 
   for (const bill of bills) {
@@ -82,7 +83,7 @@ export function computeFigures(days: Days, { bills, expenses, tokens, users }: R
       sums.refundAmount -= cents
       const soldAs = sale.refund_original_sale_number
       // A bill that came back whole is no longer counted, nor is its tax.
-      if (soldAs && counted.has(soldAs)) sums.totalTax -= taxPaidBack(bill)
+      if (soldAs && taxed.has(soldAs)) sums.totalTax -= taxPaidBack(bill)
     }
     if (!isCounted) continue
     counts.totalReceipts++
