@@ -19,6 +19,7 @@ import { knowsCloses } from '../records/effects/bookedByClose'
 import { findDebtor } from '../records/effects/debtors'
 import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
+import { isOfOrder } from '../records/effects/intoDrawers'
 import { isListed } from '../records/effects/listed'
 import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
@@ -247,7 +248,7 @@ async function tellOwners(
       const formerNames = before ? await readNames(database, happening.kind, before) : {}
       const linkedName = isRefundReceipt(record)
         ? firstText(takeRefundOf(record, refunds)?.refund_number)
-        : firstText(names.bookedOn, ...NAMED_BY.map(field => names[field]))
+        : `${firstText(names.bookedOn, ...NAMED_BY.map(field => names[field]))}${await wordsOfUnpaid(database, happening)}`
       const isInOtherName = namesOther(record, senderId, accounts, isOwner)
       const tokens = readCents(record.total_amount) < 0 ? await readTokens(database, happening) : ''
       const receipt =
@@ -301,6 +302,15 @@ function namesOther(record: ShopRecord, senderId: number, accounts: Account[], i
   const isStaffs = accounts.some(one => one.id === null && one.name === name)
   const isFree = isStaffs || (isOwner && accounts.every(one => one.name !== name))
   return !isFree || accounts.some(({ id }) => id !== null && id !== senderId && ids.includes(id))
+}
+
+/** A drawer may give back for an online order what none has taken. */
+async function wordsOfUnpaid(queries: Queries, { kind, record }: Happening): Promise<string> {
+  if (kind !== 'refunds' || !isServerId(record.sale_id)) return ''
+  const bill = await findRecord(queries, 'sales', record.business_id, Number(record.sale_id))
+  // A till that is paid for one edits its bill.
+  const isUnpaid = bill && !bill.is_edited_sale && (await isOfOrder(queries, bill))
+  return isUnpaid ? ', an online order that no till was paid for' : ''
 }
 
 /** Whoever sells with a PIN has a drawer of his own, under the account of somebody else. */

@@ -139,6 +139,8 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
       },
       method => (mainDeductionsOf(method).deduct_supplier_payment ? 'less payments to suppliers' : ''),
       method => (mainDeductionsOf(method).deduct_salary ? 'less salaries' : ''),
+      // Cashiers press a key by its name, and count only what was paid by cash.
+      ({ method_name, method_code }) => `"${firstText(method_name)}" for ${firstText(method_code)}`,
     ],
   },
 }

@@ -279,6 +279,7 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Sur
   refunds: (one, bill, { givenBack, doer }) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), givenBack || methodsOf(one.payment_method), named('at the till of', doer)]],
   held_bills: (one, _, { doer }) => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes), `by ${doer}`]],
   bank_account_profiles: (one, _, { sender }) => (supplierOf(one) ? ['new_suppliers', 'New bank account', 'suppliers', [MONEY_RECORDS.bank_account_profiles?.facts[0]?.(one), supplierOf(one), `by ${sender}`]] : undefined),
+  pos_v3_payment_methods: (one, _, { sender }) => ['expenses', 'New payment method', 'accounts', [MONEY_RECORDS.pos_v3_payment_methods?.facts.at(-1)?.(one), `by ${sender}`]],
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
   supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
   expenses: (one, name) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), firstText(name, one.vendor_name), firstText(one.notes, one.description)]],

@@ -596,6 +596,35 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
     ])
 })
 
+test('owners hear of a refund that no till was paid for, and of who makes or renames a way to pay', async () => {
+  const service = createPushService()
+  const shop = await openOnlineShop({}, { fetchPublic: service.take })
+  const { server, businessId, branchId, owner, push, show, ask, manage, stored } = shop
+  const phone = service.newBrowser()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  await ask('/orders', orderOf(await show(), 2))
+  const [{ id }] = (await manage('GET', 'orders')).body
+  for (const status of ['confirmed', 'completed']) await manage('PATCH', `orders/${id}/status`, { status })
+  const [bill] = await stored('sales')
+  await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
+  const key = create('pos_v3_payment_methods', { method_code: 'frimi', method_name: 'Cash' })
+  const back = { refund_number: 'R1', amount: 300, payment_method: 'cash', sale_id: bill?.id }
+  await push([create('refund', back), key, { ...key, action: 'update', data: { method_name: 'Card' } }], {
+    by,
+  })
+  const who = by.person.username
+  await expect
+    .poll(
+      () => phone.messages.map(({ title, body }) => `${String(title).split(' · ')[0]}: ${body}`),
+      PATIENCE,
+    )
+    .toEqual([
+      `Refund: R1 · Rs. 300 · of bill ${bill?.sale_number}, an online order that no till was paid for · cash · at the till of ${who}`,
+      `New payment method: "Cash" for frimi · by ${who}`,
+      `Payment method changed: Card · now "Card" for frimi · was "Cash" for frimi · by ${who}`,
+    ])
+})
+
 test('a refund that comes in another portion than its receipt is told once', async () => {
   const { push, phone } = await shopWithPhone()
   const refund = create('refund', { refund_number: 'R1', amount: 100, payment_method: 'cash' })

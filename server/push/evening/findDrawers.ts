@@ -1,6 +1,7 @@
 import { readCents } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import { isFullRole } from '../../../common/staff/permissions'
+import { firstText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { toEpochMs } from '../../../common/time/time'
 import { findMemberById } from '../../accounts/rights'
@@ -92,8 +93,10 @@ export async function findLeftOpen(queries: Queries, span: Span): Promise<Strays
     // Whoever took it up again has counted it.
     const recall = readStoredList<CountChange>(drawer.count_changes).findLast(isOfRecall)
     if (Date.now() - toEpochMs(recall?.at) < DAY_MS) continue
+    // Several may share an account, each with a PIN of his own.
+    const holder = drawer.employee_id ? `of ${firstText(drawer.employee_name, 'an employee')} ` : ''
     if (await isCounting(queries, drawer))
-      taken.push({ ...drawer, kind: 'cash_registers', cents: 0, trouble: 'still open' })
+      taken.push({ ...drawer, kind: 'cash_registers', cents: 0, trouble: `${holder}still open` })
   }
   return { title: 'Not counted', done: 'left', taken }
 }
