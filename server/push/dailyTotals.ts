@@ -27,6 +27,8 @@ interface Evening {
   last_no: number
   reached_no: number | null
   looked_no: number | null
+  /** Its first days are looked through from the beginning. The past of an older shop is not, once its owner wants notices. */
+  is_young: boolean
 }
 
 /** Tells the businesses whose evening has come, each once a day, also when the server was down at half past nine. */
@@ -36,12 +38,13 @@ export async function sendDailyTotals(ground: Ground, now = new Date()): Promise
     `select distinct member.business_id from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS}`,
   )
   const businesses = await database.query<Evening>(
-    `select id, data->>'timezone' as timezone, day, last_no, reached_no, looked_no
+    `select id, data->>'timezone' as timezone, day, last_no, reached_no, looked_no,
+            created_at > now() - interval '1 week' as is_young
        from businesses join change_counters using (business_id) left join daily_total_notices using (business_id)
       where deleted_at is null and business_id = any($1)`,
     [reached.map(row => row.business_id)],
   )
-  for (const { id, timezone, day, last_no, reached_no, looked_no } of businesses) {
+  for (const { id, timezone, day, last_no, reached_no, looked_no, is_young } of businesses) {
     const timeZone = getBusinessTimeZone(timezone)
     const today = formatBusinessDateYmd(now, timeZone)
     if (day === today || now.toLocaleTimeString('en-GB', { timeZone }) < SENT_FROM) continue
@@ -49,7 +52,7 @@ export async function sendDailyTotals(ground: Ground, now = new Date()): Promise
       `insert into daily_total_notices as sent (business_id, day, reached_no, looked_no) values ($1, $2, $3, $4)
        on conflict (business_id) do update set day = $2, reached_no = $3, looked_no = $4
         where sent.day < $2 returning day`,
-      [id, today, last_no, reached_no ?? last_no],
+      [id, today, last_no, reached_no ?? (is_young ? 0 : last_no)],
     )
     if (claimed.length === 0) continue
     const stray =

@@ -1365,8 +1365,6 @@ test('what staff make less in stock without a reason is told with its worth, rem
   const [watch, cup, soap] = [await add('Watch'), await add('Cup'), await add('Soap')]
   const move = (product_id: number, movement_type: string, quantity: number, more = {}) =>
     create('stock_movement', { product_id, movement_type, quantity, ...more })
-  const passEvening = eveningsOf(server)
-  await passEvening()
   await push(
     [
       ...[move(watch, 'out', 2), move(watch, 'out', 1), sale(watch, 3)],
@@ -1376,6 +1374,8 @@ test('what staff make less in stock without a reason is told with its worth, rem
     { by },
   )
   await push([move(cup, 'out', 5)])
+  // On a shop's first day, too.
+  const passEvening = eveningsOf(server)
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Stock set lower'))
   expect(told.map(({ body }) => body)).toEqual([`Rs. 3,000 · set by ${by.person.username} · Watch by 3`])
