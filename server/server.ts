@@ -11,6 +11,7 @@ import type { Ground } from './http/ground'
 import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
 import { limitMessages } from './http/socketMessages'
+import { boundUnread } from './http/unreadAnswers'
 import { logFault } from './logs/writeLog'
 import { CLOSED_ROUTES, OPEN_ROUTES } from './routes'
 import { guardShopHosts } from './shopfront/hosts'
@@ -35,6 +36,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
 
   cutImpatient(app.server)
   beginInTurn(app, shownToken)
+  boundUnread(app)
 
   const mayNote = limitPerMinute(app, FAULTS_PER_MINUTE)
   app.setErrorHandler((error, request, reply) => {

@@ -1,7 +1,8 @@
 import { Readable } from 'node:stream'
 import type { FastifyReply } from 'fastify'
 
-const PIECE_BYTES = 1024 * 1024
+/** As much of a file is held for whoever reads it slowly, and the next piece. */
+export const PIECE_BYTES = 256 * 1024
 
 /** `read` gives that many bytes from that place on, which is counted from 0. */
 interface StoredFile {

@@ -7,7 +7,7 @@ import { networkOf } from './addressLimit'
 const MOST_UNANSWERED = 10
 
 /** Node makes an error of each request that is still there, and those with a stack would cost far more than the requests. */
-function cut(socket: Socket): void {
+export function cut(socket: Socket): void {
   if (socket.destroyed) return
   const { stackTraceLimit } = Error
   socket.prependOnceListener('close', () => {

@@ -5,8 +5,10 @@ import { NO_PICTURE } from '../../common/pictures/pictureType'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import { createAssistants, PLAIN_BACKGROUND } from '../ai/assistant'
+import { PIECE_BYTES, sendByteRange } from '../http/byteRange'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { turns } from '../http/turns'
 import { askedPlace } from '../sync/reads'
 import { storePicture } from './storePicture'
 
@@ -14,6 +16,10 @@ const uploadForm = z.object(
   { image: z.instanceof(Uint8Array, { error: NO_PICTURE }), remove_bg: z.string().optional() },
   { error: NO_PICTURE },
 )
+
+/** However many are asked for, sales find the database free. */
+const takeTurn = turns(3)
+const NOT_THERE = 'There is no picture at this address.'
 
 const pictureName = z.object({ folder: z.string(), name: z.string() })
 
@@ -40,18 +46,34 @@ export async function pictureRoutes(app: FastifyInstance, ground: Ground): Promi
   for (const root of ['/pos/upload', '/upload'])
     app.get(`${root}/:folder/:name`, { config: { public: true } }, async (request, reply) => {
       const { folder, name } = pictureName.parse(request.params)
-      const [picture] = /^[\w.-]+$/.test(folder + name)
-        ? await database.query<{ type: string; bytes: Buffer }>(
-            // A video has a route of its own, which sends it in pieces.
-            `select type, bytes from pictures where name = $1 and folder = $2 and type like 'image/%'`,
-            [name, folder],
-          )
-        : []
-      if (!picture) throw new Refusal(404, 'There is no picture at this address.')
-      return reply
+      const read = async (start: number, length: number) =>
+        /^[\w.-]+$/.test(folder + name)
+          ? (
+              await takeTurn(() =>
+                database.query<{ type: string; size: number; bytes: Buffer }>(
+                  // A video has a route of its own.
+                  `select type, octet_length(bytes) as size, substring(bytes from $3::integer for $4::integer) as bytes
+                     from pictures where name = $1 and folder = $2 and type like 'image/%'`,
+                  [name, folder, start + 1, length],
+                ),
+              )
+            )[0]
+          : undefined
+      // Most are not longer.
+      const picture = await read(0, PIECE_BYTES)
+      if (!picture) throw new Refusal(404, NOT_THERE)
+      reply
         .type(picture.type)
         .header('cache-control', 'public, max-age=31536000, immutable')
         .header('access-control-allow-origin', '*')
-        .send(picture.bytes)
+      if (picture.size <= PIECE_BYTES) return reply.send(picture.bytes)
+      return sendByteRange(reply, {
+        size: picture.size,
+        async read(start, length) {
+          const piece = start === 0 && length === PIECE_BYTES ? picture : await read(start, length)
+          if (!piece) throw new Refusal(404, NOT_THERE)
+          return piece.bytes
+        },
+      })
     })
 }

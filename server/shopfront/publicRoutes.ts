@@ -17,6 +17,14 @@ const MAX_ORDER_BYTES = 500_000
 /** For each shop. Not lower: strangers on one mobile network share an address. */
 const ORDERS_PER_MINUTE = 10
 
+/** Of one network. They stay on the disk, which is everybody's. */
+const GOODS_A_DAY = 100_000
+
+const goodsOf = (order: unknown) => {
+  const { items } = Object(order)
+  return Array.isArray(items) ? items.length : 1
+}
+
 const sentOrder = z.object({ order_key: z.string() })
 
 export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
@@ -30,6 +38,7 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
         return read(business_id, request.query)
       })
   const mayOrder = limitPerMinute(app, ORDERS_PER_MINUTE)
+  const mayKeep = limitPerMinute(app, GOODS_A_DAY, { minutes: 24 * 60 })
 
   app.get(PUBLIC_PATH, async (request): Promise<PublicShop> => {
     const shop = await requireOpenShop(database, request)
@@ -77,6 +86,8 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
       const shop = await requireOpenShop(database, request)
       if (!mayOrder(`${shop.business_id} ${networkOf(request.ip)}`))
         throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
+      if (!mayKeep(networkOf(request.ip), goodsOf(request.body)))
+        throw new Refusal(429, 'Too many orders today. Please go on tomorrow.')
       const { news, ...placed } = await placeOrder(database, shop, source, request.body)
       if (news) announceOrder(ground, shop, placed, news)
       return placed

@@ -107,12 +107,13 @@ async function priceOrder(
     items: lines.map((line, index) => ({
       id: index + 1,
       product_id: line.id,
-      product_name: [line.name, line.variant].filter(Boolean).join(' - '),
-      item_code: line.item_code,
+      // Each order keeps them, however long a shop makes them.
+      product_name: [line.name, line.variant].filter(Boolean).join(' - ').slice(0, 200).toWellFormed(),
+      item_code: line.item_code?.slice(0, 100).toWellFormed() ?? null,
       unit_price: line.price,
       quantity: line.qty,
       subtotal: lineAmount(line),
-      product_image: line.thumbnail,
+      product_image: line.thumbnail && line.thumbnail.length <= 500 ? line.thumbnail : null,
     })),
     delivery_option_name: delivery?.name ?? null,
     payment_method: payment?.name ?? null,
