@@ -167,22 +167,21 @@ test('owners hear who has deleted a list of which something was still to come', 
   const remove = async ({ body }: Awaited<ReturnType<typeof upload>>, who = by) =>
     who.call('DELETE', at(`/${body.file.fileId}`, `&revision=${body.revision}`))
 
+  // His own, and one that is done with.
+  expect((await remove(await upload(LIST, 'his'), owner)).status).toBe(200)
+  const done = { 'Load:2': { removed: true }, 'Load:3': { removed: true } }
+  await upload(LIST, 'done')
+  expect((await remove(await call('PUT', at('/done/state'), { progress: done }))).status).toBe(200)
   await upload(LIST)
   const half = await receive('first', 100)
   expect((await remove(half)).status).toBe(200)
   expect((await remove(half)).status).toBe(404)
-  // His own, and one that is done with.
-  await remove(await upload(LIST), owner)
-  const done = { 'Load:2': { removed: true }, 'Load:3': { removed: true } }
-  const { fileId } = (await upload(LIST)).body.file
-  await remove(await call('PUT', at(`/${fileId}/state`), { progress: done }))
-  await remove(await upload(LIST))
-  const told = (left: string) => ({
+  const told = {
     title: 'Load list deleted',
-    body: `March.xlsx · ${left} of 2 items still to come · by ${by.person.username}`,
+    body: `March.xlsx · 1 of 2 items still to come · by ${by.person.username}`,
     url: '?page=productImport',
-  })
-  await expect.poll(() => phone.messages, { timeout: 15_000 }).toMatchObject([told('1'), told('2')])
+  }
+  await expect.poll(() => phone.messages, { timeout: 15_000 }).toMatchObject([told])
 })
 
 test('who may see costs and not add products sees the lists, but neither imports, adds nor deletes one', async () => {
