@@ -6,12 +6,12 @@ import type { WebSocket } from 'ws'
 import { guardRoutes, openToAll, shownToken } from './accounts/gate'
 import { isUnreachable } from './database/database'
 import { limitPerMinute } from './http/addressLimit'
+import { boundMemory } from './http/boundMemory'
 import { beginInTurn, cutImpatient } from './http/fairStart'
 import type { Ground } from './http/ground'
 import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
 import { limitMessages } from './http/socketMessages'
-import { boundUnread } from './http/unreadAnswers'
 import { logFault } from './logs/writeLog'
 import { CLOSED_ROUTES, OPEN_ROUTES } from './routes'
 import { guardShopHosts } from './shopfront/hosts'
@@ -36,7 +36,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
 
   cutImpatient(app.server)
   beginInTurn(app, shownToken)
-  boundUnread(app)
+  boundMemory(app)
 
   const mayNote = limitPerMinute(app, FAULTS_PER_MINUTE)
   app.setErrorHandler((error, request, reply) => {

@@ -17,7 +17,17 @@ const picture = z
   .regex(/^(data:image\/|$)/, 'Please choose a picture for the logo.')
   .nullish()
 
-const templateForm = z.looseObject({ logo_preview: picture, logo_original_dataurl: picture })
+/** Everybody who opens a bill's page has it read. */
+const MOST_BESIDE_TEXTS = 100_000
+
+const templateForm = z
+  .looseObject({ logo_preview: picture, logo_original_dataurl: picture })
+  .refine(
+    form =>
+      JSON.stringify(Object.values(form).filter(value => typeof value !== 'string')).length <=
+      MOST_BESIDE_TEXTS,
+    'This receipt template is too large.',
+  )
 
 export async function findTemplate(queries: Queries, businessId: number) {
   const [row] = await queries.query<RecordRow>(

@@ -108,6 +108,21 @@ test('what came back of a bill is summed up once, not for each of its tokens', {
   expect(good).toHaveLength(200)
 })
 
+test('a line of a bill keeps no more than a till sends', async () => {
+  const { push, stored } = await pushingShop()
+  const line = {
+    product_name: 'Soap',
+    quantity: 1,
+    unit_price: 1,
+    line_total: 1,
+    junk: many(50_000, () => []),
+  }
+  expect(await push([sale(0, 1, { items: [line] })])).toMatchObject({ errors: [] })
+  const [kept] = await stored('sale_items')
+  expect(kept).toMatchObject({ product_name: 'Soap', line_total: 1 })
+  expect(kept?.junk).toBeUndefined()
+})
+
 test('the refund of a long bill reads it once, not once for each line', { timeout: 20_000 }, async () => {
   const { push, stored } = await pushingShop()
   const line = { product_name: 'Soap', item_code: 'S', quantity: 1, unit_price: 1 }

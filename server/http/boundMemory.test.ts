@@ -1,0 +1,57 @@
+import { once } from 'node:events'
+import { type AddressInfo, connect } from 'node:net'
+import fastify from 'fastify'
+import { expect, onTestFinished, test } from 'vitest'
+import { boundMemory } from './boundMemory'
+
+test('who reads none of his answers loses connections before they fill the memory, and others are answered', async () => {
+  const app = fastify()
+  onTestFinished(() => app.close())
+  boundMemory(app)
+  app.get('/', () => Buffer.alloc(20e6))
+  await app.listen()
+  const { port } = app.server.address() as AddressInfo
+  let open = 0
+  app.server.on('connection', socket => {
+    open += 1
+    socket.once('close', () => {
+      open -= 1
+    })
+  })
+  const crowd = Array.from({ length: 30 }, () => connect(port, '127.0.0.1').pause())
+  onTestFinished(() => {
+    for (const socket of crowd) socket.destroy()
+  })
+  for (const socket of crowd) {
+    await once(socket, 'connect')
+    socket.write('GET / HTTP/1.1\r\nhost: x\r\n\r\n'.repeat(3))
+  }
+  await expect.poll(() => open).toBeLessThan(10)
+  const answer = await fetch(`http://127.0.0.1:${port}/`)
+  expect((await answer.arrayBuffer()).byteLength).toBe(20e6)
+})
+
+test('bodies that never end lose connections before they fill the memory, and others are read', async () => {
+  const app = fastify({ bodyLimit: 100e6 })
+  onTestFinished(() => app.close())
+  boundMemory(app)
+  app.post('/', async request => Object(request.body))
+  await app.listen()
+  const { port } = app.server.address() as AddressInfo
+  const crowd = Array.from({ length: 10 }, () => connect(port, '127.0.0.1').on('error', () => {}))
+  onTestFinished(() => {
+    for (const socket of crowd) socket.destroy()
+  })
+  let open = crowd.length
+  for (const socket of crowd)
+    socket.once('close', () => {
+      open -= 1
+    })
+  const head = ['POST / HTTP/1.1', 'host: x', 'content-type: application/json', 'content-length: 90000000']
+  for (const socket of crowd) socket.write(`${head.join('\r\n')}\r\n\r\n{`)
+  await expect.poll(() => open).toBe(5)
+  const body = JSON.stringify({ soap: 'x'.repeat(20_000) })
+  const headers = { 'content-type': 'application/json' }
+  const answer = await fetch(`http://127.0.0.1:${port}/`, { method: 'POST', headers, body })
+  expect(await answer.text()).toBe(body)
+})
