@@ -157,6 +157,15 @@ test(
     expect([staff.includes('Asha'), /pin|opens-the-till/.test(staff)]).toEqual([true, false])
     for (const kind of ['online_orders', 'gift_vouchers', 'customers'])
       expect(await use('read_records', { kind })).toEqual([])
+    // However large somebody makes them, few are read at a time.
+    const junk = { extra: 'x'.repeat(600_000) }
+    await push(
+      ['a', 'b', 'c'].map(local_id => ({
+        ...{ entity: 'supplier', action: 'create', local_id },
+        data: { supplier_name: local_id, ...junk },
+      })),
+    )
+    expect(await use('read_records', { kind: 'suppliers' })).toHaveLength(2)
     const foreign = await newShop(server)
     const abroad = { business_id: foreign.businessId, branch_id: foreign.branchId }
     await expect(use('read_records', { kind: 'sales', ...abroad })).rejects.toThrow('not allowed')

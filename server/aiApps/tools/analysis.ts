@@ -37,6 +37,9 @@ const OF_ALL_BRANCHES = {
 const WITHHELD = /^_|(^|_)(pin|qr|photo|pictures?|images?|nic)(_|$)|(^|voucher_)code$/
 const EVERY_VOUCHER_CODE = new RegExp(VOUCHER_CODE_PATTERN, 'gi')
 
+/** Everybody's sales wait while they are read through. */
+const PORTION_BYTES = 1_000_000
+
 function withoutSecrets(json: string): unknown {
   const masked = json.replace(EVERY_VOUCHER_CODE, 'GV-XXXX')
   return JSON.parse(masked, (name, value) => (WITHHELD.test(name) ? undefined : value))
@@ -55,17 +58,21 @@ export function offerAnalysis({ offer, grant }: Toolbox): void {
   const sources: Record<string, string> = grant.allow_multi_analysis ? OF_ALL_BRANCHES : OF_ONE_BRANCH
   offer('read_records', {
     about:
-      'Reads records for analysis, 200 at a time. `from` and `to` are the days on which they were made, in the shop’s time.',
+      'Reads records for analysis, at most 200 at a time: ask on until there are none. `from` and `to` are the days on which they were made, in the shop’s time.',
     does: 'analyses',
     takes: {
       kind: z.enum(Object.keys(sources)),
       from: z.iso.date().optional(),
       to: z.iso.date().optional(),
-      after_id: id.optional().describe('The last id of the 200 before'),
+      after_id: id.optional().describe('The last id of those before'),
     },
     async run({ kind, from, to, after_id = 0 }, { database, place, timezone }) {
       const rows = await database.query<{ json: string }>(
-        `select json from (${sources[kind]}) source where id > $3 and created_at between $4 and $5 order by id limit 200`,
+        `select json from (
+           select id, json, sum(octet_length(json)) over (order by id) - octet_length(json) as bytes_before from (
+             select id, json from (${sources[kind]}) source
+              where id > $3 and created_at between $4 and $5 order by id limit 200) asked
+         ) measured where bytes_before < ${PORTION_BYTES} order by id`,
         [
           ...[place.business_id, place.branch_id, after_id],
           from ? new Date(getSlDayBoundsMs(from, timezone).startMs) : '-infinity',
