@@ -29,11 +29,12 @@ function boundHeld(most: number): (socket: Socket, ip: string, bytes: number) =>
     const held = { network: networkOf(ip), bytes: 0 }
     connections.set(socket, held)
     // Answers that wait for an earlier one on their connection hear nothing of its end.
-    socket.once('close', () => {
-      connections.delete(socket)
-      all -= held.bytes
-    })
+    socket.once('close', () => forget(socket))
     return held
+  }
+  function forget(socket: Socket): void {
+    all -= connections.get(socket)?.bytes ?? 0
+    connections.delete(socket)
   }
 
   function cutLargest(): void {
@@ -44,7 +45,10 @@ function boundHeld(most: number): (socket: Socket, ip: string, bytes: number) =>
     const [[socket] = []] = [...connections]
       .filter(([, { network }]) => network === largest)
       .sort(([, one], [, other]) => other.bytes - one.bytes)
-    if (socket) cut(socket)
+    if (!socket) return
+    // Its end is heard later, and more may come before.
+    forget(socket)
+    cut(socket)
   }
 
   return (socket, ip, bytes) => {
