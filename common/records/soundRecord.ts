@@ -101,7 +101,14 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
 }
 
 /** Read by hundreds: all that was paid into a drawer and out of it, whoever has a telephone number, and bank accounts. */
-const READ_TOGETHER = ['sales', 'customer_payments', 'expenses', 'customers', 'bank_account_profiles']
+const READ_TOGETHER = [
+  'sales',
+  'sale_items',
+  'customer_payments',
+  'expenses',
+  'customers',
+  'bank_account_profiles',
+]
 const MOST_TOGETHER = 20_000
 /** What a bill was before its edit has its own lines, and as many other fields as a bill. */
 const MOST_OF_LINES = 300_000

@@ -58,11 +58,7 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     request.session = await askedBy(ground, request)
     requireSession(request)
   })
-  app.addHook('preHandler', (request, _reply, done) => {
-    // What a device has sent is stored, though it has gone.
-    const isGone = request.method === 'GET' ? () => request.socket.destroyed : undefined
-    askFor(askersOf(request), done, isGone)
-  })
+  app.addHook('preHandler', (request, _reply, done) => askFor(askersOf(request), done))
 }
 
 export function requireSession(request: FastifyRequest): Session {

@@ -75,13 +75,18 @@ export function oneByOne(): <Result>(
     if (!leave) throw new Refusal(429, 'Too much is asked at once. Please try again in a minute.')
     try {
       return await lane(() => {
-        if (request.socket.destroyed) throw new Refusal(499, 'Nobody waits for this any more.')
+        requireAsker(request)
         return work()
       })
     } finally {
       leave()
     }
   }
+}
+
+/** What is read for somebody who has gone while he waited, others wait for. */
+export function requireAsker({ socket }: FastifyRequest): void {
+  if (socket.destroyed) throw new Refusal(499, 'Nobody waits for this any more.')
 }
 
 /** As people know it: a server that listens on both protocols hears from 127.0.0.1 as ::ffff:127.0.0.1. */

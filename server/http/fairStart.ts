@@ -2,24 +2,10 @@ import type { Server } from 'node:http'
 import type { Socket } from 'node:net'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { networkOf } from './addressLimit'
+import { boundHeld, cut } from './heldBytes'
 
 /** Browsers and proxies wait for each answer before they ask on. */
 const MOST_UNANSWERED = 10
-
-/** Node makes an error of each request that is still there, and those with a stack would cost far more than the requests. */
-export function cut(socket: Socket): void {
-  if (socket.destroyed) return
-  const { stackTraceLimit } = Error
-  socket.prependOnceListener('close', () => {
-    Error.stackTraceLimit = 0
-  })
-  socket.once('close', () => {
-    Error.stackTraceLimit = stackTraceLimit
-  })
-  socket.destroy()
-  // It would go on through all that it has read, with a request and a response for each. Its types do not know this.
-  Object.assign(Reflect.get(socket, 'parser') ?? {}, { onIncoming: () => -1 })
-}
 
 /** Cuts a connection that asks on and on without waiting. Fastify sees nothing of what it has sent beyond the limit. */
 export function cutImpatient(server: Server): void {
@@ -41,55 +27,36 @@ const MOST_WAITING_BYTES = 100e6
 /** Beside its address and headers, which may be long. */
 const BYTES_OF_A_REQUEST = 8000
 
-interface Waiting {
-  socket: Socket
-  bytes: number
-  begin: () => unknown
-}
-
 /**
  * Lets few begin in each turn of the event loop. Whoever ask take turns, so that each waits for one of every other. Gives
  * the function with which one leaves before his turn.
  */
-function fairQueue(): (asker: string, one: Waiting) => () => void {
-  const waiting = new Map<string, Set<Waiting>>()
-  let bytes = 0
+function fairQueue(): (asker: string, begin: () => void) => () => void {
+  const waiting = new Map<string, Set<() => void>>()
 
-  function takeFirst(his: Set<Waiting>): Waiting | undefined {
-    const [first] = his
-    if (first) leave(his, first)
-    return first
-  }
-  function leave(his: Set<Waiting>, one: Waiting): void {
-    if (his.delete(one)) bytes -= one.bytes
-  }
-  function takeNext(): Waiting | undefined {
+  function takeNext(): (() => void) | undefined {
     for (const [asker, his] of waiting) {
       waiting.delete(asker)
-      const next = takeFirst(his)
+      const [next] = his
+      if (!next) continue
+      his.delete(next)
       // Behind all others.
       if (his.size > 0) waiting.set(asker, his)
-      if (next) return next
+      return next
     }
     return undefined
   }
   function beginNext(): void {
     const next = Array.from({ length: BEGIN_IN_A_TURN }, takeNext)
     if (waiting.size > 0) setImmediate(beginNext)
-    for (const one of next) one?.begin()
+    for (const begin of next) begin?.()
   }
 
-  return (asker, one) => {
+  return (asker, begin) => {
     if (waiting.size === 0) setImmediate(beginNext)
     const his = waiting.get(asker) ?? new Set()
-    waiting.set(asker, his.add(one))
-    bytes += one.bytes
-    if (bytes > MOST_WAITING_BYTES) {
-      const longest = [...waiting.values()].reduce((most, other) => (other.size > most.size ? other : most))
-      const cutOff = takeFirst(longest)
-      if (cutOff) cut(cutOff.socket)
-    }
-    return () => leave(his, one)
+    waiting.set(asker, his.add(begin))
+    return () => his.delete(begin)
   }
 }
 
@@ -102,19 +69,21 @@ export function beginInTurn(
   app: FastifyInstance,
   deviceOf: (request: FastifyRequest) => string | undefined,
 ): void {
-  const [devices, strangers] = [fairQueue(), fairQueue()]
+  const place = () => ({ enter: fairQueue(), hold: boundHeld(MOST_WAITING_BYTES) })
+  const [devices, strangers] = [place(), place()]
   app.addHook('onRequest', (request, _reply, done) => {
     // Asked for first thing: a connection that is cut later still knows its address, but only if it was asked before.
     if (!request.ip) return
     const { raw, socket } = request
-    const one = {
-      socket,
-      bytes: BYTES_OF_A_REQUEST + request.url.length + raw.rawHeaders.join().length,
-      // Nobody waits any more for the answer to a connection that has gone.
-      begin: () => socket.destroyed || done(),
-    }
     const device = deviceOf(request)
-    const leave = device ? devices(device, one) : strangers(networkOf(request.ip), one)
+    const { enter, hold } = device ? devices : strangers
+    const bytes = BYTES_OF_A_REQUEST + request.url.length + raw.rawHeaders.join().length
+    const letGo = hold(socket, request.ip, bytes)
+    const leave = enter(device ?? networkOf(request.ip), () => {
+      letGo()
+      // Nobody waits any more for the answer to a connection that has gone.
+      if (!socket.destroyed) done()
+    })
     // Each that stayed would keep all that its connection has sent.
     raw.once('close', leave)
   })

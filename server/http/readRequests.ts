@@ -1,5 +1,6 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sumOf } from '../../common/money'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
 import { limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
@@ -75,8 +76,14 @@ export async function readRequests(
     if (!unreadForms.delete(request)) return
     request.body = clean(request.body)
     // The file has been counted. What an import's form says beside it may be as large.
-    const texts = Object.values(request.body ?? {}).filter(value => typeof value === 'string')
-    if (request.session) countFile(request.session.person, texts.join('').length)
+    const texts = Object.values(request.body ?? {}).map(value =>
+      typeof value === 'string' ? value.length : 0,
+    )
+    if (request.session)
+      countFile(
+        request.session.person,
+        sumOf(texts, length => length),
+      )
   })
 }
 

@@ -1,14 +1,15 @@
-import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import { UPLOAD_ROUTES, type UploadKind } from '../../common/pictures/pictureKinds'
 import { NO_PICTURE } from '../../common/pictures/pictureType'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import { createAssistants, PLAIN_BACKGROUND } from '../ai/assistant'
+import { networkOf, requireAsker } from '../http/addressLimit'
 import { PIECE_BYTES, sendByteRange } from '../http/byteRange'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { turns } from '../http/turns'
+import { turns, turnsOfEach } from '../http/turns'
 import { askedPlace } from '../sync/reads'
 import { storePicture } from './storePicture'
 
@@ -19,6 +20,10 @@ const uploadForm = z.object(
 
 /** However many are asked for, sales find the database free. */
 const takeTurn = turns(3)
+const takeTurnInNetwork = turnsOfEach(3)
+const inTurnOf = <Result>({ ip }: FastifyRequest, work: () => Promise<Result>) =>
+  takeTurnInNetwork(networkOf(ip), () => takeTurn(work))
+
 const NOT_THERE = 'There is no picture at this address.'
 
 const pictureName = z.object({ folder: z.string(), name: z.string() })
@@ -46,22 +51,21 @@ export async function pictureRoutes(app: FastifyInstance, ground: Ground): Promi
   for (const root of ['/pos/upload', '/upload'])
     app.get(`${root}/:folder/:name`, { config: { public: true } }, async (request, reply) => {
       const { folder, name } = pictureName.parse(request.params)
-      const read = async (start: number, length: number) =>
-        /^[\w.-]+$/.test(folder + name)
-          ? (
-              await takeTurn(() =>
-                database.query<{ type: string; size: number; bytes: Buffer }>(
-                  // A video has a route of its own.
-                  `select type, octet_length(bytes) as size, substring(bytes from $3::integer for $4::integer) as bytes
-                     from pictures where name = $1 and folder = $2 and type like 'image/%'`,
-                  [name, folder, start + 1, length],
-                ),
-              )
-            )[0]
-          : undefined
+      if (!/^[\w.-]+$/.test(folder + name)) throw new Refusal(404, NOT_THERE)
+      const read = (start: number, length: number) =>
+        inTurnOf(request, async () => {
+          requireAsker(request)
+          const [picture] = await database.query<{ type: string; size: number; bytes: Buffer }>(
+            // A video has a route of its own.
+            `select type, octet_length(bytes) as size, substring(bytes from $3::integer for $4::integer) as bytes
+               from pictures where name = $1 and folder = $2 and type like 'image/%'`,
+            [name, folder, start + 1, length],
+          )
+          if (!picture) throw new Refusal(404, NOT_THERE)
+          return picture
+        })
       // Most are not longer.
       const picture = await read(0, PIECE_BYTES)
-      if (!picture) throw new Refusal(404, NOT_THERE)
       reply
         .type(picture.type)
         .header('cache-control', 'public, max-age=31536000, immutable')
@@ -69,11 +73,7 @@ export async function pictureRoutes(app: FastifyInstance, ground: Ground): Promi
       if (picture.size <= PIECE_BYTES) return reply.send(picture.bytes)
       return sendByteRange(reply, {
         size: picture.size,
-        async read(start, length) {
-          const piece = start === 0 && length === PIECE_BYTES ? picture : await read(start, length)
-          if (!piece) throw new Refusal(404, NOT_THERE)
-          return piece.bytes
-        },
+        read: async (start, length) => (await read(start, length)).bytes,
       })
     })
 }

@@ -3,6 +3,7 @@ import { readCents } from '../../../common/money'
 import { moveStock, soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { withinSize } from '../../../common/records/soundRecord'
 import { isRefundReceipt, namesRefundedBill } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
 import { oneOf, prepared, type Queries } from '../../database/database'
@@ -113,21 +114,12 @@ const NOT_TAKEN = new Set([
 
 const FIGURES = ['quantity', 'qty', 'unit_price', 'selling_price', 'price', 'line_total', 'discount_amount']
 
-/** No till sends a longer one, and everybody may read a bill. */
-const MOST_OF_LINE = 20_000
-
-function withinReason(line: Fields): Fields {
-  if (JSON.stringify(line).length <= MOST_OF_LINE) return line
-  return Object.fromEntries(
-    Object.entries(line).filter(([, value]) => JSON.stringify(value ?? null).length <= 1000),
-  )
-}
-
 /** One record for each line, in the order of the bill. */
 export function linesOf(bill: Bill, items: unknown): (NewRow & Fields)[] {
   const used = new Set<unknown>()
   return listOf(items).map((item, position) => {
-    const line = withinReason(without(item, NOT_TAKEN))
+    const sent = without(item, NOT_TAKEN)
+    const line = withinSize('sale_items', {}, sent, sent)
     // Some devices send numbers as text.
     for (const name of FIGURES)
       if (typeof line[name] === 'string') line[name] = readNumber(line[name]) ?? line[name]
