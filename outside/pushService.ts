@@ -16,7 +16,8 @@ export function createPushService() {
       { headers = {}, body }: { headers?: Record<string, unknown>; body?: Buffer } = {},
     ) {
       const isSigned = /^vapid t=.+, k=.+/.test(String(headers.Authorization))
-      const status = isSigned && body ? (browsers.get(address)?.(body) ?? 404) : 401
+      // Servers that share a database also write to browsers of each other, and would forget them at a 404.
+      const status = isSigned && body ? (browsers.get(address)?.(body) ?? 503) : 401
       return { status, body: Buffer.alloc(0) }
     },
 

@@ -129,6 +129,8 @@ async function run(
   durable: boolean,
 ): Promise<Running> {
   const settings = ['listen_addresses=', 'unix_socket_directories=.', 'timezone=UTC', 'log_timezone=UTC']
+  // The server hears of failed statements itself; nothing cuts this file while it runs.
+  settings.push('log_min_messages=log')
   if (!durable) settings.push(...WITHOUT_DISK_SYNCS)
   if ((statSync(logFile, { throwIfNoEntry: false })?.size ?? 0) > 10_000_000) rmSync(logFile)
   // Errors in it name what was to be stored.
