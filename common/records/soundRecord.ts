@@ -111,13 +111,17 @@ const READ_TOGETHER = [
 ]
 const MOST_TOGETHER = 20_000
 /** What a bill was before its edit has its own lines, and as many other fields as a bill. */
-const MOST_OF_LINES = 300_000
+const MOST_OF_LINES = 400_000
 const MOST_FIELDS = 100
 /** Of a field that is known here, once the record is larger. A company may buy hundreds of vouchers at once. */
 const mostOf = (name: string, form: string) =>
-  name === 'gift_voucher_sales' ? 100_000 : form.includes('l') ? MOST_TOGETHER : 1000
+  name === 'gift_voucher_sales' ? 200_000 : form.includes('l') ? MOST_TOGETHER : 1000
 
-const lengthOf = (value: unknown) => JSON.stringify(value ?? null).length
+/** About the bytes that it takes once it is read: an empty list comes as two letters. */
+function sizeOf(value: unknown): number {
+  const json = JSON.stringify(value ?? null)
+  return json.length + 50 * json.replace(/[^[{]+/g, '').length
+}
 
 /** Nothing that is entered at a till comes near. With more, only what is known and short stays, and the lines. */
 function withinReason(
@@ -130,19 +134,19 @@ function withinReason(
   const isKept = ([name, value]: [string, unknown]) => {
     if (!(name in sent) || name === 'items' || name === 'original_bill_data') return true
     const form = formOf(name)
-    return form !== undefined && lengthOf(value) <= mostOf(name, form)
+    return form !== undefined && sizeOf(value) <= mostOf(name, form)
   }
   const kept =
-    lengthOf(others) <= MOST_TOGETHER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
-  if (lengthOf(kept.original_bill_data) <= MOST_TOGETHER) return kept
+    sizeOf(others) <= MOST_TOGETHER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
+  if (sizeOf(kept.original_bill_data) <= MOST_TOGETHER) return kept
   const { items: lines = [], edits, ...original } = Object(readStoredJson(kept.original_bill_data))
-  const short = Object.entries(original).filter(([, value]) => lengthOf(value) <= 1000)
+  const short = Object.entries(original).filter(([, value]) => sizeOf(value) <= 1000)
   return {
     ...kept,
     original_bill_data: {
       ...Object.fromEntries(short.slice(0, MOST_FIELDS)),
       ...(edits && { edits }),
-      items: lengthOf(lines) <= MOST_OF_LINES ? lines : [],
+      items: sizeOf(lines) <= MOST_OF_LINES ? lines : [],
     },
   }
 }
@@ -156,14 +160,14 @@ export function withinSize(kind: string, record: object, changes: Fields, sent: 
   const forms = FORMS.get(kind) ?? FORMS.get('sales')
   const formOf = (name: string) => forms?.get(name) ?? CARRIED.get(name)
   if (READ_TOGETHER.includes(kind)) return withinReason(formOf, record, changes, sent)
-  if (!forms || JSON.stringify({ ...record, ...changes }).length <= MOST_BYTES) return changes
+  if (!forms || sizeOf({ ...record, ...changes }) <= MOST_BYTES) return changes
   const unknown = Object.entries(record).filter(([name]) => !formOf(name))
-  let room = LONGEST_TEXT - JSON.stringify(unknown).length
+  let room = LONGEST_TEXT - sizeOf(unknown)
   const kept = Object.entries(changes).filter(([name, value]) => {
     if (formOf(name) || !(name in sent)) return true
-    const length = JSON.stringify([name, value]).length
-    if (length > room) return false
-    room -= length
+    const size = sizeOf([name, value])
+    if (size > room) return false
+    room -= size
     return true
   })
   return Object.fromEntries(kept)

@@ -201,3 +201,14 @@ test.each([
   expect(readCashEntries(shown.cash_outs).map(({ amount }) => amount)).toEqual(takenOut)
   for (const one of [drawer, shown]) expect(summarizeRegister(one, { sales: [] }).expectedBalance).toBe(1000)
 })
+
+test('a drawer that sold very many vouchers is summed up in a moment', { timeout: 5000 }, () => {
+  const sold = (bill: number) =>
+    Array.from({ length: 2000 }, (_, at) => ({ code: `GV-${(bill % 50) * 2000 + at}`, amount: 1 }))
+  const sales = Array.from({ length: 100 }, (_, bill) => ({
+    cash_register_id: 'REG-1',
+    total_amount: 2000,
+    gift_voucher_sales: sold(bill),
+  }))
+  expect(summarizeRegister({ register_number: 'REG-1' }, { sales }).giftVoucherSoldCount).toBe(100_000)
+})

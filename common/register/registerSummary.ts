@@ -244,9 +244,9 @@ function vouchersOf(sales: readonly StoredSale[]) {
     })),
   )
   sold.sort((a, b) => getApiDateTimeMs(a.sold_at) - getApiDateTimeMs(b.sold_at))
-  const vouchers = sold.filter(
-    (voucher, place) => sold.findIndex(({ code }) => code === voucher.code) === place,
-  )
+  const byCode = new Map<string, (typeof sold)[number]>()
+  for (const voucher of sold) if (!byCode.has(voucher.code)) byCode.set(voucher.code, voucher)
+  const vouchers = [...byCode.values()]
   return {
     giftVoucherSoldCount: vouchers.length,
     giftVoucherSoldAmount: toRupees(sumOf(vouchers, voucher => readCents(voucher.amount))),

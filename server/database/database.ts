@@ -60,9 +60,10 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
   // A connection that breaks while idle is replaced by the pool; unheard, its error would end the server.
   pool.on('error', () => {})
   // While it is lent out, the pool does not hear it. Whoever has it learns of the break from his next statement.
+  const watchAnswers = boundAnswers(mostBytes)
   pool.on('connect', client => {
     client.on('error', () => {})
-    endHugeAnswers(client, mostBytes)
+    watchAnswers(client)
   })
   const listener = new Listener(connection)
 
@@ -77,19 +78,33 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
   }
 }
 
-/** With more, the server would end for want of memory. No shop's day comes near. */
-const MOST_ANSWER_BYTES = 1_000_000_000
+/** Of all that come at a time. With more, the server would end for want of memory. No shop's day comes near. */
+const MOST_ANSWER_BYTES = 500_000_000
 
 /** Somebody may store large records and have thousands of them read at once: that ends his question, not the server. */
-function endHugeAnswers({ connection }: pg.Client, mostBytes: number): void {
-  let bytes = 0
-  connection.on('dataRow', ({ length }: { length: number }) => {
-    bytes += length
-    if (bytes > mostBytes) connection.stream.destroy()
-  })
-  connection.on('commandComplete', () => {
-    bytes = 0
-  })
+function boundAnswers(mostBytes: number): (client: pg.Client) => void {
+  const coming = new Map<pg.Connection, { bytes: number }>()
+  let all = 0
+  const forget = (connection: pg.Connection) => {
+    all -= coming.get(connection)?.bytes ?? 0
+    coming.delete(connection)
+  }
+  const endLargest = () => {
+    const [[largest] = []] = [...coming].sort(([, one], [, other]) => other.bytes - one.bytes)
+    if (!largest) return
+    forget(largest)
+    largest.stream.destroy()
+  }
+  return ({ connection }) => {
+    connection.on('dataRow', ({ length }: { length: number }) => {
+      const answer = coming.get(connection) ?? { bytes: 0 }
+      answer.bytes += length
+      all += length
+      coming.set(connection, answer)
+      if (all > mostBytes) endLargest()
+    })
+    for (const end of ['commandComplete', 'end']) connection.on(end, () => forget(connection))
+  }
 }
 
 async function inTransaction<Result>(

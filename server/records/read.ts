@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import {
   KINDS,
   type Kind,
@@ -6,6 +7,7 @@ import {
   type ShopRecord,
 } from '../../common/records/kinds'
 import { oneOf, prepared, type Queries } from '../database/database'
+import { turns } from '../http/turns'
 
 /** A row of the table `records`. */
 export interface RecordRow {
@@ -87,6 +89,11 @@ export async function findRecords<K extends Kind>(
   return rows.map(row => toRecord<K>(row))
 }
 
+/** Nobody else is heard while somebody goes through a list. So one longer than any month's waits for as many times as long. */
+const LONG_LIST = 10_000
+const ROWS_A_MS = 50
+const takeTurn = turns(1)
+
 /** Long lists that a transaction has read, each with the number of the last change in it. */
 export type Known = Map<string, { rows: Map<number, ShopRecord>; lastNo: number }>
 
@@ -112,6 +119,8 @@ export async function readKnown(
     known.rows.set(row.id, toRecord<'sales'>(row))
     known.lastNo = Math.max(known.lastNo, row.change_no)
   }
+  const { size } = known.rows
+  if (size > LONG_LIST) await takeTurn(() => sleep(size / ROWS_A_MS))
   return [...known.rows.values()]
 }
 

@@ -146,8 +146,9 @@ const TAKEN = { sales: 'sales', customer_payments: 'customerPayments', expenses:
 const saysTheSame = (closed: ShopRecord, figures: RegisterFigures) =>
   Object.entries(sumFieldsOf(figures)).every(([name, sum]) => (readNumber(closed[name]) ?? sum) === sum)
 
-/** Each costs a look at the whole drawer. */
+/** Each costs a look at the whole drawer, of which everybody's sales wait for the end. */
 const MOST_TIMES = 50
+const MOST_LOOKED_AT = 200_000
 
 /**
  * Clocks differ, and a slow one may be right again when its close arrives: the count held what came before it if the sums
@@ -155,15 +156,16 @@ const MOST_TIMES = 50
  */
 function timeOfCount(closed: ShopRecord, taken: Taken): number {
   const saidMs = countedMs(closed)
-  const later = Object.values(taken)
-    .flat()
+  const rows = Object.values(taken).flat()
+  const later = rows
     .flatMap(row => [
       ...[madeMs(row), editedMs(row), deletedMs(row)],
       ...earlierSums(row).map(({ until }) => getApiDateTimeMs(until)),
     ])
     .filter(ms => ms > saidMs)
     .sort((a, b) => a - b)
-  const times = [saidMs, ...later.slice(0, MOST_TIMES), ...later.slice(-1)]
+  const most = Math.min(MOST_TIMES, MOST_LOOKED_AT / rows.length)
+  const times = [saidMs, ...later.slice(0, most), ...later.slice(-1)]
   return times.find(ms => saysTheSame(closed, figuresAt(ms, closed, taken))) ?? saidMs
 }
 
@@ -179,7 +181,8 @@ export async function figuresOfClose(
 ): Promise<Fields> {
   const taken = await readTaken(records, closed)
   const { expected, counted: cash } = storedCashOf(closed)
-  const heard = inEach(taken, rows => rows.filter(row => !late.some(({ id }) => id === row.id)))
+  const lateIds = new Set(late.map(({ id }) => id))
+  const heard = inEach(taken, rows => rows.filter(({ id }) => !lateIds.has(id)))
   const isNew = late.length === 0 || !closed.counted_at
   const latestMs = records.time.getTime() + DAY_MS
   const countMs = Math.min(isNew ? timeOfCount(closed, heard) : countedMs(closed), latestMs)

@@ -108,7 +108,7 @@ test('what came back of a bill is summed up once, not for each of its tokens', {
   expect(good).toHaveLength(200)
 })
 
-test('a line of a bill keeps no more than a till sends', async () => {
+test('a bill and its lines keep no more than a till sends', async () => {
   const { push, stored } = await pushingShop()
   const line = {
     product_name: 'Soap',
@@ -117,10 +117,12 @@ test('a line of a bill keeps no more than a till sends', async () => {
     line_total: 1,
     junk: many(50_000, () => []),
   }
-  expect(await push([sale(0, 1, { items: [line] })])).toMatchObject({ errors: [] })
-  const [kept] = await stored('sale_items')
+  // Short as it comes, and sixty times as large once it is read.
+  const junk = { goods: many(6000, () => ({})) }
+  expect(await push([sale(0, 1, { items: [line], junk })])).toMatchObject({ errors: [] })
+  const [[bill], [kept]] = [await stored('sales'), await stored('sale_items')]
   expect(kept).toMatchObject({ product_name: 'Soap', line_total: 1 })
-  expect(kept?.junk).toBeUndefined()
+  expect([bill?.junk, kept?.junk]).toEqual([undefined, undefined])
 })
 
 test('the refund of a long bill reads it once, not once for each line', { timeout: 20_000 }, async () => {
