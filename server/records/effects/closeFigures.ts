@@ -1,3 +1,4 @@
+import { setImmediate as othersTurn } from 'node:timers/promises'
 import { readCents, toRupees } from '../../../common/money'
 import type { CashRegisterFields, CountChange, HeldSum } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -154,7 +155,7 @@ const MOST_LOOKED_AT = 200_000
  * Clocks differ, and a slow one may be right again when its close arrives: the count held what came before it if the sums
  * that its device has sent are those of just that.
  */
-function timeOfCount(closed: ShopRecord, taken: Taken): number {
+async function timeOfCount(closed: ShopRecord, taken: Taken): Promise<number> {
   const saidMs = countedMs(closed)
   const rows = Object.values(taken).flat()
   const later = rows
@@ -166,7 +167,11 @@ function timeOfCount(closed: ShopRecord, taken: Taken): number {
     .sort((a, b) => a - b)
   const most = Math.min(MOST_TIMES, MOST_LOOKED_AT / rows.length)
   const times = [saidMs, ...later.slice(0, most), ...later.slice(-1)]
-  return times.find(ms => saysTheSame(closed, figuresAt(ms, closed, taken))) ?? saidMs
+  for (const ms of times) {
+    if (saysTheSame(closed, figuresAt(ms, closed, taken))) return ms
+    await othersTurn()
+  }
+  return saidMs
 }
 
 /**
@@ -185,10 +190,12 @@ export async function figuresOfClose(
   const heard = inEach(taken, rows => rows.filter(({ id }) => !lateIds.has(id)))
   const isNew = late.length === 0 || !closed.counted_at
   const latestMs = records.time.getTime() + DAY_MS
-  const countMs = Math.min(isNew ? timeOfCount(closed, heard) : countedMs(closed), latestMs)
+  const countMs = Math.min(isNew ? await timeOfCount(closed, heard) : countedMs(closed), latestMs)
   const untilMs = countMs || Number.POSITIVE_INFINITY
   const all = summarizeRegister(closed, taken)
+  await othersTurn()
   const known = figuresAt(untilMs, closed, taken)
+  await othersTurn()
 
   const sums = sumFieldsOf(known)
   const saidIn = readCents(expected) + paidOutCents({ ...sums, total_expenses: 0, ...closed })
