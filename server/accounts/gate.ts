@@ -10,6 +10,8 @@ declare module 'fastify' {
   interface FastifyContextConfig {
     /** Anybody may call this route. Every other route is for signed-in people only. */
     public?: boolean
+    /** Takes lists of more than ten thousands of values: its form notes no fault for each of them. */
+    takesLongLists?: boolean
   }
   interface FastifyRequest {
     session: Session | null

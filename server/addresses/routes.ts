@@ -10,6 +10,7 @@ import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { listOf } from '../http/longLists'
 import { Refusal } from '../http/refusal'
 import { writeRecords } from '../records/write'
 import { askedPlace, sendJson } from '../sync/reads'
@@ -18,7 +19,8 @@ const PATH = '/api/v1/print-addresses'
 const COLUMNS = 'id, shop_name, street, city, phone'
 
 // Cut, not refused: one overlong text of an old list must not hold back all that waits on a device.
-const cut = (text: string) => [...text.trim()].slice(0, LONGEST_ADDRESS_TEXT).join('').trim()
+const cut = (text: string) =>
+  [...text.trim().slice(0, 2 * LONGEST_ADDRESS_TEXT)].slice(0, LONGEST_ADDRESS_TEXT).join('').trim()
 const text = z.string().default('').transform(cut)
 const capitals = z
   .string()
@@ -28,7 +30,7 @@ const boxNumber = z.number().int().min(1).max(1_000_000).default(1)
 
 const anyAddress = z.object({ shop_name: capitals, street: capitals, city: capitals, phone: text })
 const namedAddress = anyAddress.refine(address => address.shop_name, 'Please enter a shop name')
-const importForm = z.object({ addresses: z.array(anyAddress) })
+const importForm = z.object({ addresses: listOf(anyAddress) })
 const idForm = z.object({ id: z.coerce.number().int().positive() })
 const historyForm = z.object({ shop_name: capitals })
 const logForm = z.object({
@@ -96,7 +98,7 @@ export async function addressRoutes(app: FastifyInstance, { database }: Ground):
 
   app.get(PATH, async (request, reply) => sendBook(reply, await businessOf(request)))
 
-  app.post(`${PATH}/import`, async (request, reply) => {
+  app.post(`${PATH}/import`, { config: { takesLongLists: true } }, async (request, reply) => {
     const businessId = await businessOf(request)
     await addMissing(businessId, importForm.parse(request.body).addresses)
     return sendBook(reply, businessId)

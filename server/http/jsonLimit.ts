@@ -57,6 +57,9 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
   }
 }
 
+/** A form is checked value by value, and notes each that is wrong: of millions, all tills would hear for a minute. */
+export const isTooLongForForms = (text: Buffer) => partsOf(text) > PARTS_OF_SALES
+
 const NOTHING = Buffer.alloc(0)
 
 type Sender = Pick<FastifyRequest, 'session' | 'ip'>

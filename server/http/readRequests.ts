@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sumOf } from '../../common/money'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
-import { limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
+import { isTooLongForForms, limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
 import { Refusal } from './refusal'
 import { receiveFile } from './streamedUpload'
 
@@ -42,6 +42,8 @@ export async function readRequests(
   app.removeContentTypeParser('application/json')
   app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, body: Buffer, done) => {
     if (!mayBeRead(request, body)) return done(new Refusal(429, TOO_MUCH_AT_ONCE))
+    if (!request.routeOptions.config.takesLongLists && isTooLongForForms(body))
+      return done(new Refusal(413, 'This list is too long to be sent at once.'))
     let value: unknown
     try {
       // Some requests name JSON as their type and send no body.

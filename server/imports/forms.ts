@@ -4,6 +4,7 @@ import type { CalculatorSettings } from '../../common/imports/landedCosts'
 import { COLUMN_MAPPING_FIELDS } from '../../common/imports/mappingFields'
 import { type ImportProgressEntry, INVALID_RECEIPT } from '../../common/imports/receipts'
 import type { FormFields } from '../http/formFields'
+import { listOf, mapOf } from '../http/longLists'
 
 const id = z.coerce.number().int().positive()
 const text = z.string().max(400)
@@ -28,14 +29,14 @@ const receiptForm = z.looseObject({
 })
 
 const entryForm = z.object({
-  receipts: z.array(receiptForm).optional(),
+  receipts: listOf(receiptForm).optional(),
   removed: z.boolean().optional(),
   useOriginalCost: z.boolean().optional(),
 } satisfies FormFields<Omit<ImportProgressEntry, 'fileId' | 'removed_at'>>)
 
 /** All else is dropped: devices lay whatever a state holds over their own record. */
 export const changeForm = z.object({
-  progress: z.record(z.string(), entryForm).optional(),
+  progress: mapOf(entryForm).optional(),
   exchangeRate: typed.optional(),
   calculator: z
     .object({

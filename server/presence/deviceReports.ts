@@ -2,10 +2,11 @@ import { z } from 'zod'
 import { redact } from '../../common/text/redact'
 import type { Queries } from '../database/database'
 import { tillKey } from '../display/tokens'
+import { texts } from '../http/longLists'
 
 /** Half a report is better than none: what cannot be read is left out. */
 const count = z.number().int().nonnegative().max(1_000_000)
-const names = z.array(z.string()).catch([])
+const names = texts.catch([])
 const id = z.number().int().positive()
 
 export const heartbeatMessage = z.object({

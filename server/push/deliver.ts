@@ -84,7 +84,7 @@ export const LONGEST_BODY = 500
 
 /** By characters of up to four bytes, so that the whole stays within what push services take. */
 const cut = (text: string, most: number) => {
-  const characters = [...text.replace(/\p{Cc}+/gu, ' ')]
+  const characters = [...text.slice(0, 2 * most + 1).replace(/\p{Cc}+/gu, ' ')]
   return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : characters.join('')
 }
 

@@ -20,6 +20,9 @@ import { findRecord, type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { askedPlace } from '../sync/reads'
 
+/** Far more than a branch has tills. */
+const MOST_OPEN = 50
+
 const countForm = z.object({
   cash_count: z.coerce
     .number()
@@ -47,7 +50,7 @@ export async function registerRoutes(app: FastifyInstance, ground: Ground): Prom
     const rows = await database.query<RecordRow>(
       `select * from cash_registers
         where business_id = $1 and branch_id = $2 and data->>'status' = 'open' and deleted_at is null
-        order by id desc`,
+        order by id desc limit ${MOST_OPEN}`,
       [businessId, branchId],
     )
     const registers = rows.map(row => toRecord<'cash_registers'>(row))

@@ -94,8 +94,9 @@ async function toldPayments(
   personId: unknown,
   told: readonly PartPayment[] = [],
 ): Promise<Fields> {
+  const toldIds = new Set<unknown>(told.map(({ local_id }) => local_id))
   const parts = readStoredList<SalePayment>(Object(payments).partial_payments).filter(
-    part => !told.some(({ local_id }) => local_id === part.local_id),
+    part => !toldIds.has(part.local_id),
   )
   if (parts.length + told.length === 0) return {}
   const sent_by = Number(personId)
@@ -104,9 +105,10 @@ async function toldPayments(
     place,
     parts.flatMap(part => part.local_id || []),
   )
+  const firstOf = new Map<unknown, PartPayment>(known.toReversed().map(one => [one.local_id, one]))
   const partial_payments: SalePayment[] = [...told]
   for (const part of parts) {
-    const first = known.find(one => one.local_id === part.local_id)
+    const first = firstOf.get(part.local_id)
     const isOver = first && (await hasEnded(records, place, first))
     const { amount: total_amount, method: payment_method } = part
     const created_at = part.created_at ?? records.time.toISOString()

@@ -7,6 +7,7 @@ import {
   isPartOfSale,
 } from '../../../common/records/fingerprints'
 import type { Queries } from '../../database/database'
+import { isListOf, isMapOf } from '../../http/longLists'
 import { readPortions } from '../../records/portions'
 import { type Place, positionText } from '../stream/changes'
 import { deviceRows } from '../stream/snapshotFrames'
@@ -18,16 +19,24 @@ interface Digest {
   fingerprint: string
 }
 
-export const comparedTable = z.custom<IntegrityTable>(
-  name => typeof name === 'string' && isIntegrityTable(name),
-  'This table is not compared.',
-)
+const isCompared = (name: unknown) => typeof name === 'string' && isIntegrityTable(name)
+const NOT_COMPARED = 'This table is not compared.'
+export const comparedTable = z.custom<IntegrityTable>(isCompared, NOT_COMPARED)
+export const comparedTables = z.custom<IntegrityTable[]>(isListOf(isCompared), NOT_COMPARED)
 
-const rowHash = z.object({ id: z.number(), h: z.string() })
-export const rowHashes = z.array(rowHash)
-type RowHash = z.infer<typeof rowHash>
+interface RowHash {
+  id: number
+  h: string
+}
+const isRowHash = (one: unknown) => typeof Object(one).id === 'number' && typeof Object(one).h === 'string'
+/** Of each table. */
+export const sentHashes = z.custom<Record<string, RowHash[]>>(isMapOf(isListOf(isRowHash)))
+
+type SentDigest = Pick<Digest, 'count' | 'fingerprint'>
+const isDigest = (one: unknown) =>
+  typeof Object(one).count === 'number' && typeof Object(one).fingerprint === 'string'
 /** What a device holds of each table. */
-export const sentDigests = z.record(z.string(), z.object({ count: z.number(), fingerprint: z.string() }))
+export const sentDigests = z.custom<Record<string, SentDigest>>(isMapOf(isDigest))
 
 /** SQL: the rows of a place that both sides compare are those with a line. */
 const IN_PLACE = 'business_id = $1 and ($2::bigint is null or branch_id is null or branch_id = $2)'

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { HOT_INTEGRITY_TABLES, type IntegrityTable } from '../../../common/records/fingerprints'
 import type { Message } from '../../accounts/deviceSockets'
+import { isListOf, texts } from '../../http/longLists'
 import { MOST_BYTES } from '../../records/portions'
 import type { MessageHandlers, StreamDevice } from '../stream/device'
 import {
@@ -10,8 +11,8 @@ import {
   readDigests,
   readHashes,
   readRows,
-  rowHashes,
   sentDigests,
+  sentHashes,
 } from './compare'
 
 const HASHES_PER_MESSAGE = 20_000
@@ -20,15 +21,15 @@ const MAX_SILENCE_MS = 600_000
 
 const days = z.number().int().positive()
 const digestRequest = z.object({
-  tables: z.array(z.string()).default([]),
+  tables: texts.default([]),
   count_only: z.boolean().default(false),
   window_days: days.optional(),
 })
-const rowsRequest = z.object({ table: comparedTable, ids: z.array(z.number().int()).max(10_000) })
+const rowsRequest = z.object({ table: comparedTable, ids: z.custom<number[]>(isListOf(Number.isInteger)) })
 const comparisonRequest = z.object({
   digests: sentDigests,
-  local_hashes: z.record(z.string(), rowHashes),
-  tables: z.array(z.string()).default([...HOT_INTEGRITY_TABLES]),
+  local_hashes: sentHashes,
+  tables: texts.default([...HOT_INTEGRITY_TABLES]),
   window_days: days,
   batch_size: z.number().int().min(1).max(10_000),
 })

@@ -5,13 +5,14 @@ import type { Ground } from '../../http/ground'
 import { askedPlace, sendJson } from '../reads'
 import {
   comparedTable,
+  comparedTables,
   findDifference,
   readDigest,
   readDigests,
   readHashes,
   readRows,
-  rowHashes,
   sentDigests,
+  sentHashes,
 } from './compare'
 
 /** A device sends the hashes of all its rows. */
@@ -24,9 +25,9 @@ const rowsQuery = z.object({
   ids: z.preprocess(text => list(String(text)), ids.max(1000)),
 })
 const checkBody = z.object({
-  tables: z.array(comparedTable).default([...HOT_INTEGRITY_TABLES]),
+  tables: comparedTables.default([...HOT_INTEGRITY_TABLES]),
   local_digests: sentDigests,
-  local_hashes: z.record(z.string(), rowHashes),
+  local_hashes: sentHashes,
 })
 
 /** How devices compare their copy with the server's, and get what differs, while the change stream is closed. */
@@ -59,23 +60,27 @@ export async function integrityRoutes(app: FastifyInstance, { database: queries 
     return sendJson(reply, 'rows', readRows({ queries, place: askedPlace(request), table }, asked))
   })
 
-  app.post('/api/v1/sync/check', { bodyLimit: MAX_CHECK_BYTES }, async request => {
-    const { tables, local_digests, local_hashes } = checkBody.parse(request.body)
-    const place = askedPlace(request)
-    const answer = { total_missing_on_client: 0, total_missing_on_server: 0, total_changed_conflicts: 0 }
-    const differences: Record<string, object> = {}
-    for (const table of new Set(tables)) {
-      const comparison = { queries, place, table }
-      const isEqual = (await readDigest(comparison)).fingerprint === local_digests[table]?.fingerprint
-      const { missing, changed, surplus } = isEqual
-        ? { missing: [], changed: [], surplus: 0 }
-        : await findDifference(comparison, local_hashes[table] ?? [])
-      differences[table] = { missing_on_client_ids: missing, changed_conflict_ids: changed }
-      answer.total_missing_on_client += missing.length
-      answer.total_missing_on_server += surplus
-      answer.total_changed_conflicts += changed.length
-    }
-    const in_sync = Object.values(answer).every(total => total === 0)
-    return { checked: true, in_sync, tables: differences, ...answer }
-  })
+  app.post(
+    '/api/v1/sync/check',
+    { bodyLimit: MAX_CHECK_BYTES, config: { takesLongLists: true } },
+    async request => {
+      const { tables, local_digests, local_hashes } = checkBody.parse(request.body)
+      const place = askedPlace(request)
+      const answer = { total_missing_on_client: 0, total_missing_on_server: 0, total_changed_conflicts: 0 }
+      const differences: Record<string, object> = {}
+      for (const table of new Set(tables)) {
+        const comparison = { queries, place, table }
+        const isEqual = (await readDigest(comparison)).fingerprint === local_digests[table]?.fingerprint
+        const { missing, changed, surplus } = isEqual
+          ? { missing: [], changed: [], surplus: 0 }
+          : await findDifference(comparison, local_hashes[table] ?? [])
+        differences[table] = { missing_on_client_ids: missing, changed_conflict_ids: changed }
+        answer.total_missing_on_client += missing.length
+        answer.total_missing_on_server += surplus
+        answer.total_changed_conflicts += changed.length
+      }
+      const in_sync = Object.values(answer).every(total => total === 0)
+      return { checked: true, in_sync, tables: differences, ...answer }
+    },
+  )
 }

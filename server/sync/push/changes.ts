@@ -159,7 +159,10 @@ function ownFields(kind: Kind, data: Fields): Fields {
   if (!SOLD.includes(kind) && isTooLarge(fields))
     throw new Refusal(413, 'This record is too large. Please shorten its texts and save it again.')
   // Lines are compared with one another, while all tills wait.
-  if (SOLD.includes(kind) && Object.values(fields).some(hasManyLines))
+  if (
+    SOLD.includes(kind) &&
+    Object.values(fields).some(one => hasManyLines(one) || heldIn(one).some(hasManyLines))
+  )
     throw new Refusal(413, `A bill can have at most ${MOST_LINES.toLocaleString()} lines.`)
   if (Object.keys(readPaymentSplit(fields.payment_method)).length > MOST_METHODS)
     throw new Refusal(413, `A bill can be paid by at most ${MOST_METHODS} methods.`)
@@ -183,6 +186,9 @@ function withOneSum(fields: Fields, known: string[] = []): Fields {
 const MOST_LINES = 2000
 /** Reports have a line for each. */
 const MOST_METHODS = 50
+
+/** The payments on a held bill, say. */
+const heldIn = (value: unknown) => (typeof value === 'object' && value !== null ? Object.values(value) : [])
 
 /** Older devices send some lists as text. */
 const hasManyLines = (value: unknown) =>

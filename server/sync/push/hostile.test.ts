@@ -118,11 +118,32 @@ test('a bill and its lines keep no more than a till sends', async () => {
     junk: many(50_000, () => []),
   }
   // Short as it comes, and sixty times as large once it is read.
-  const junk = { goods: many(6000, () => ({})) }
+  const junk = many(1000, () => ({}))
   expect(await push([sale(0, 1, { items: [line], junk })])).toMatchObject({ errors: [] })
   const [[bill], [kept]] = [await stored('sales'), await stored('sale_items')]
   expect(kept).toMatchObject({ product_name: 'Soap', line_total: 1 })
   expect([bill?.junk, kept?.junk]).toEqual([undefined, undefined])
+})
+
+test('no list that anybody can send holds up the others by what is wrong with it', async () => {
+  const { owner, push } = await pushingShop()
+  const ones = many(300_000, () => 1)
+  const start = performance.now()
+  const statuses = [
+    await owner.call('POST', '/api/v1/print-addresses/import', { addresses: ones }),
+    await owner.call('POST', '/api/v1/sync/check', { tables: ones, local_digests: {}, local_hashes: {} }),
+    await owner.call('POST', '/api/v1/sync/check', { local_digests: ones, local_hashes: { sales: ones } }),
+    await owner.call('POST', '/api/v1/barcode/templates-v2', { elements: ones }),
+  ].map(({ status }) => status)
+  expect(statuses).toEqual([422, 422, 422, 413])
+  expect(performance.now() - start).toBeLessThan(5000)
+
+  const payments = (drawer: string) => ({
+    partial_payments: many(3000, at => ({ local_id: `${drawer}-${at}`, register_number: drawer })),
+  })
+  const held: Sent = { entity: 'held_bill', action: 'create', local_id: unique('held'), data: {} }
+  const { errors } = await push([{ ...held, data: { payments: payments('REG-1') } }])
+  expect(errors).toMatchObject([{ error: 'A bill can have at most 2,000 lines.' }])
 })
 
 test('the refund of a long bill reads it once, not once for each line', { timeout: 20_000 }, async () => {

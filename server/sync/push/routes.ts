@@ -31,6 +31,7 @@ const pushBody = z.object({
   /** The device's clock, which may be hours off. */
   sent_at: z.string().nullish(),
 })
+const TAKES_CHANGES = { config: { takesLongLists: true } }
 const bulkBody = pushBody.extend({ batch_id: z.string().trim().min(1).max(200) })
 
 /** Changes that devices made on their own, often hours ago, and how they learn what became of them. */
@@ -49,7 +50,7 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
     return { deviceId, clockAheadInMs: sentAt > 0 ? sentAt - Date.now() : 0 }
   }
 
-  app.post('/api/v1/sync/push', async request => {
+  app.post('/api/v1/sync/push', TAKES_CHANGES, async request => {
     const body = pushBody.parse(request.body)
     const session = requireSession(request)
     requireFew(session, body.changes)
@@ -61,14 +62,14 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
     return answerOf(outcomes)
   })
 
-  app.post('/api/v1/sync/push_ack_lookup', async request => {
+  app.post('/api/v1/sync/push_ack_lookup', TAKES_CHANGES, async request => {
     const { items } = z.object({ items: z.array(z.unknown()).transform(asChanges) }).parse(request.body)
     const session = requireSession(request)
     requireFew(session, items)
     return lookUpCreates(ground.database, session, items)
   })
 
-  app.post('/api/v1/products/bulk-edit', async request => {
+  app.post('/api/v1/products/bulk-edit', TAKES_CHANGES, async request => {
     const body = bulkBody.parse(request.body)
     const session = requireSession(request)
     const batch = { batchId: body.batch_id, ...(await readSender(session, body)) }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { texts } from '../../http/longLists'
 import { countChanges, findPosition, type Position } from './changes'
 import type { MessageHandlers, StreamDevice } from './device'
 import type { Feed } from './feed'
@@ -24,7 +25,7 @@ const helloMessage = z.object({
   epoch: z.coerce.number().int().min(0).catch(0),
   batch_size: batchSize,
   branch_id: z.coerce.number().int().nullish(),
-  features: z.array(z.string()).catch([]),
+  features: texts.catch([]),
 })
 type Hello = z.infer<typeof helloMessage>
 
