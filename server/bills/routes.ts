@@ -1,4 +1,4 @@
-import type { FastifyInstance, FastifyReply } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import type { Database } from '../database/database'
 import { limitAddresses } from '../http/addressLimit'
@@ -8,13 +8,15 @@ import { Refusal } from '../http/refusal'
 import { findTemplate } from '../receipts/routes'
 import { findRecord } from '../records/read'
 import { billPage, messagePage } from './billPage'
-import { findBill, type Shop } from './findBill'
+import { type Bill, findBill, type Shop } from './findBill'
 import { publicBill } from './publicFields'
 
 /** The number is all that protects a bill, so nobody may try many. */
 const TRIED_PER_MINUTE = 30
 /** Thousands of customers on one mobile network share an address: of what is asked for a true bill, most is given back. */
 const BACK_FOR_A_BILL = -0.9
+/** A page takes a moment for each, in which no till is heard. */
+const MANY_LINES = 200
 
 const billParams = z.object({ number: z.string() })
 const shopQuery = z.object({
@@ -27,13 +29,16 @@ const businessAsked = z.coerce.number().int().positive().optional().catch(undefi
 /** Bills for whoever knows their number: customers who scan a receipt, and tills of other branches. */
 export async function billRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const mayAsk = limitAddresses(app, TRIED_PER_MINUTE)
+  async function askedBill(request: FastifyRequest, shop: Shop): Promise<Bill | null> {
+    const bill = await findBill(database, billParams.parse(request.params).number, shop)
+    if (bill && bill.items.length < MANY_LINES) mayAsk(request, BACK_FOR_A_BILL)
+    return bill
+  }
 
   app.get('/api/v1/public/bills/:number', async (request, reply) => {
     if (!mayAsk(request)) throw new Refusal(429, 'Too many bills were asked for. Please wait a minute.')
-    const shop = shopQuery.parse(request.query)
-    const bill = await findBill(database, billParams.parse(request.params).number, shop)
+    const bill = await askedBill(request, shopQuery.parse(request.query))
     if (!bill) throw new Refusal(404, 'There is no bill with this number.')
-    mayAsk(request, BACK_FOR_A_BILL)
     reply.header('cache-control', 'no-store')
     return publicBill(bill)
   })
@@ -52,19 +57,16 @@ export async function billRoutes(app: FastifyInstance, { database }: Ground): Pr
     })
     pages.get('/b/:number', async (request, reply) => {
       if (!mayAsk(request)) return sendPage(reply.code(429).header('retry-after', 60), messagePage.tooMany)
-      const { number } = billParams.parse(request.params)
       const business_id = businessAsked.parse(Object.keys(Object(request.query))[0])
-      const page = await drawBill(database, number, { business_id })
-      if (!page) return sendPage(reply.code(404), messagePage.notFound)
-      mayAsk(request, BACK_FOR_A_BILL)
-      return sendPage(reply, page)
+      const bill = await askedBill(request, { business_id })
+      return bill
+        ? sendPage(reply, await drawBill(database, bill))
+        : sendPage(reply.code(404), messagePage.notFound)
     })
   })
 }
 
-async function drawBill(database: Database, number: string, shop: Shop): Promise<Html | null> {
-  const bill = await findBill(database, number, shop)
-  if (!bill) return null
+async function drawBill(database: Database, bill: Bill): Promise<Html> {
   const { business_id, branch_id } = bill.sale
   const [template, business, branch] = await Promise.all([
     findTemplate(database, business_id),
