@@ -20,8 +20,9 @@ import { findRecord, type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { askedPlace } from '../sync/reads'
 
-/** Far more than a branch has tills. */
+/** Far more than a branch has tills. All others wait while they are read and sent. */
 const MOST_OPEN = 50
+const MOST_OPEN_BYTES = 2_000_000
 
 const countForm = z.object({
   cash_count: z.coerce
@@ -48,9 +49,13 @@ export async function registerRoutes(app: FastifyInstance, ground: Ground): Prom
       .object({ cashier_id: z.coerce.number().int().optional().catch(undefined) })
       .parse(request.query)
     const rows = await database.query<RecordRow>(
-      `select * from cash_registers
-        where business_id = $1 and branch_id = $2 and data->>'status' = 'open' and deleted_at is null
-        order by id desc limit ${MOST_OPEN}`,
+      `select * from (
+         select *, sum(octet_length(data::text)) over (order by id desc) - octet_length(data::text) as bytes_before
+           from (select * from cash_registers
+                  where business_id = $1 and branch_id = $2 and data->>'status' = 'open' and deleted_at is null
+                  order by id desc limit ${MOST_OPEN}) newest
+       ) measured
+        where bytes_before < ${MOST_OPEN_BYTES} order by id desc`,
       [businessId, branchId],
     )
     const registers = rows.map(row => toRecord<'cash_registers'>(row))
