@@ -113,9 +113,10 @@ const MOST_TOGETHER = 20_000
 /** What a bill was before its edit has its own lines, and as many other fields as a bill. */
 const MOST_OF_LINES = 400_000
 const MOST_FIELDS = 100
-/** Of a field that is known here, once the record is larger. A company may buy hundreds of vouchers at once. */
-const mostOf = (name: string, form: string) =>
-  name === 'gift_voucher_sales' ? 200_000 : form.includes('l') ? MOST_TOGETHER : 1000
+/** A company may buy hundreds at once. */
+const MOST_OF_VOUCHERS = 200_000
+/** Of a field that is known here, once the record is larger. */
+const mostOf = (form: string) => (form.includes('l') ? MOST_TOGETHER : 1000)
 
 /** About the bytes that it takes once it is read: an empty list comes as two letters. */
 function sizeOf(value: unknown): number {
@@ -130,14 +131,15 @@ function withinReason(
   changes: Fields,
   sent: Fields,
 ) {
-  const { items, original_bill_data, ...others }: Fields = { ...record, ...changes }
+  const { items, original_bill_data, gift_voucher_sales, ...others }: Fields = { ...record, ...changes }
+  const isLong = sizeOf(others) > MOST_TOGETHER
   const isKept = ([name, value]: [string, unknown]) => {
     if (!(name in sent) || name === 'items' || name === 'original_bill_data') return true
+    if (name === 'gift_voucher_sales') return sizeOf(value) <= MOST_OF_VOUCHERS
     const form = formOf(name)
-    return form !== undefined && sizeOf(value) <= mostOf(name, form)
+    return !isLong || (form !== undefined && sizeOf(value) <= mostOf(form))
   }
-  const kept =
-    sizeOf(others) <= MOST_TOGETHER ? changes : Object.fromEntries(Object.entries(changes).filter(isKept))
+  const kept = Object.fromEntries(Object.entries(changes).filter(isKept))
   if (sizeOf(kept.original_bill_data) <= MOST_TOGETHER) return kept
   const { items: lines = [], edits, ...original } = Object(readStoredJson(kept.original_bill_data))
   const short = Object.entries(original).filter(([, value]) => sizeOf(value) <= 1000)

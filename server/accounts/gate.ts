@@ -10,8 +10,8 @@ declare module 'fastify' {
   interface FastifyContextConfig {
     /** Anybody may call this route. Every other route is for signed-in people only. */
     public?: boolean
-    /** Takes lists of more than ten thousands of values: its form notes no fault for each of them. */
-    takesLongLists?: boolean
+    /** Where lists of tens of thousands of values come: as many, and its form must not note a fault for each. */
+    mostParts?: number
   }
   interface FastifyRequest {
     session: Session | null

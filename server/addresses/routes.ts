@@ -98,7 +98,7 @@ export async function addressRoutes(app: FastifyInstance, { database }: Ground):
 
   app.get(PATH, async (request, reply) => sendBook(reply, await businessOf(request)))
 
-  app.post(`${PATH}/import`, { config: { takesLongLists: true } }, async (request, reply) => {
+  app.post(`${PATH}/import`, { config: { mostParts: 1_000_000 } }, async (request, reply) => {
     const businessId = await businessOf(request)
     await addMissing(businessId, importForm.parse(request.body).addresses)
     return sendBook(reply, businessId)

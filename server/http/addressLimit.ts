@@ -95,7 +95,11 @@ export const addressOf = ({ ip }: FastifyRequest) => ip.replace(/^::ffff:(?=[\d.
 /** Who shares the server with all others. An owner may have many businesses, and a business many people. */
 export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>): string[] =>
   session
-    ? [`person ${session.person.id}`, `business ${session.businessId ?? `of ${session.person.id}`}`]
+    ? [
+        `person ${session.person.id}`,
+        `business ${session.businessId ?? `of ${session.person.id}`}`,
+        `founder ${answererOf(session.person)}`,
+      ]
     : [networkOf(ip)]
 
 export type Answering = Pick<Person, 'id' | 'founder_id'>

@@ -21,9 +21,8 @@ export function boundMemory(app: FastifyInstance): void {
     )
     if (bytes > LARGE_BYTES) {
       const hold = headers['content-type']?.startsWith('multipart/') ? holdFile : holdBody
-      const letGo = hold(socket, request.ip, bytes)
-      request.raw.once('end', letGo)
-      reply.raw.once('close', letGo)
+      // It stays until its turn has come, and all is stored.
+      reply.raw.once('close', hold(socket, request.ip, bytes))
     }
     done()
   })

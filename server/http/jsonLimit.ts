@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { answererOf, askersOf, limitPerMinute, networkOf } from './addressLimit'
+import { answererOf, askersOf, limitPerMinute, lineOf, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
 const PARTS_OF_A_SENDER = 4_000_000
@@ -13,6 +13,10 @@ const PEOPLE_OF_A_BUSINESS = 4
 const BYTES_A_DAY = 2_000_000_000
 /** So many may send as much as they can, of all for whom one founder answers: one alone keeps nobody's sales away. */
 const PEOPLE_OF_A_FOUNDER = 2
+/** A line of a bill is a row with its place in several indexes, however little it says. */
+const STORED_BYTES_OF_AN_OBJECT = 300
+/** Of 256 networks that may be one line. */
+const NETWORKS_OF_A_LINE = 4
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
 const PARTS_OF_A_NETWORK = 300_000
 /** It has five, and many homes may share one address: so small texts are counted by themselves. */
@@ -42,13 +46,17 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const isBulk = parts > PARTS_OF_SALES
     // By themselves: comparisons of whole devices must not use up what sales need.
     const kind = isBulk ? 'bulk' : 'sales'
+    const bytes = Math.max(text.length, countSigns(text, BRACE) * STORED_BYTES_OF_AN_OBJECT)
     if (
-      !mayStore(`${kind} of ${person}`, text.length * PEOPLE_OF_A_FOUNDER) ||
-      !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, text.length)
+      !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
+      !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, bytes)
     )
       return false
     if (isBulk)
-      return [person, business, network].map(who => maySender(`bulk of ${who}`, parts)).every(Boolean)
+      return [
+        ...[person, business, network].map(who => maySender(`bulk of ${who}`, parts)),
+        maySender(`bulk of line ${lineOf(sender.ip)}`, parts / NETWORKS_OF_A_LINE),
+      ].every(Boolean)
     // What one person sends, or another shop in the same network, keeps nobody's sales away.
     return (
       maySender(`sales of ${person}`, parts * PEOPLE_OF_A_BUSINESS) &&
@@ -57,8 +65,8 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
   }
 }
 
-/** A form is checked value by value, and notes each that is wrong: of millions, all tills would hear for a minute. */
-export const isTooLongForForms = (text: Buffer) => partsOf(text) > PARTS_OF_SALES
+/** A form is checked value by value, and notes each that is wrong: with millions, no till would be heard for a minute. */
+export const isTooLong = (text: Buffer, mostParts = PARTS_OF_SALES) => partsOf(text) > mostParts
 
 const NOTHING = Buffer.alloc(0)
 
@@ -68,11 +76,13 @@ const COMMA = 44
 const BRACKET = 91
 const BRACE = 123
 
-function partsOf(text: Buffer): number {
-  let parts = 0
+export const partsOf = (text: Buffer) => countSigns(text, COMMA, BRACKET, BRACE)
+
+function countSigns(text: Buffer, one: number, other = one, third = one): number {
+  let count = 0
   for (let at = 0; at < text.length; at++) {
     const sign = text[at]
-    if (sign === COMMA || sign === BRACKET || sign === BRACE) parts++
+    if (sign === one || sign === other || sign === third) count++
   }
-  return parts
+  return count
 }

@@ -3,7 +3,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sumOf } from '../../common/money'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
-import { isTooLongForForms, limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
+import { isTooLong, limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
+import { readInTurn } from './largeTexts'
 import { Refusal } from './refusal'
 import { receiveFile } from './streamedUpload'
 
@@ -30,6 +31,7 @@ export async function readRequests(
   })
 
   const mayBeRead = limitJson(app)
+  const inTurn = readInTurn(app)
   app.addHook('preParsing', async request => {
     if (request.method === 'GET') return
     if (!mayBeRead(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
@@ -42,16 +44,18 @@ export async function readRequests(
   app.removeContentTypeParser('application/json')
   app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, body: Buffer, done) => {
     if (!mayBeRead(request, body)) return done(new Refusal(429, TOO_MUCH_AT_ONCE))
-    if (!request.routeOptions.config.takesLongLists && isTooLongForForms(body))
+    if (isTooLong(body, request.routeOptions.config.mostParts))
       return done(new Refusal(413, 'This list is too long to be sent at once.'))
-    let value: unknown
-    try {
-      // Some requests name JSON as their type and send no body.
-      value = body.length === 0 ? undefined : readCleanJson(String(body))
-    } catch {
-      return done(new Refusal(400, UNREADABLE))
-    }
-    done(null, value)
+    inTurn(request, body, text => {
+      let value: unknown
+      try {
+        // Some requests name JSON as their type and send no body.
+        value = text.length === 0 ? undefined : readCleanJson(String(text))
+      } catch {
+        return done(new Refusal(400, UNREADABLE))
+      }
+      done(null, value)
+    })
   })
 
   app.addHook('preValidation', async (request, reply) => {

@@ -246,9 +246,10 @@ async function tellOwners(
       const branch = branches.find(({ id }) => id === record.branch_id)
       const names = await readNames(database, happening.kind, record)
       const formerNames = before ? await readNames(database, happening.kind, before) : {}
-      const linkedName = isRefundReceipt(record)
-        ? firstText(takeRefundOf(record, refunds)?.refund_number)
-        : `${firstText(names.bookedOn, ...NAMED_BY.map(field => names[field]))}${await wordsOfUnpaid(database, happening)}`
+      const linkedName =
+        happening.kind === 'sales' && isRefundReceipt(record)
+          ? firstText(takeRefundOf(record, refunds)?.refund_number)
+          : `${firstText(names.bookedOn, ...NAMED_BY.map(field => names[field]))}${await wordsOfUnpaid(database, happening)}`
       const isInOtherName = namesOther(record, senderId, accounts, isOwner)
       const tokens = readCents(record.total_amount) < 0 ? await readTokens(database, happening) : ''
       const receipt =

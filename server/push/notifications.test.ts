@@ -975,7 +975,7 @@ test('what a device says of the past of a bill takes no money out of a count, an
   const sell = (sale_number: string, total_amount: number, fields = {}) =>
     sale(0, 1, { sale_number, total_amount, ...taken, items: [{ item_code: 'CHARGE' }], ...fields })
   const [raised, paidElsewhere] = [sell('raised', 100), sell('paid elsewhere', 100)]
-  const returned = sell('returned', 2000, { refund_original_sale_number: '7' })
+  const returned = sell('returned', -2000, { refund_original_sale_number: '7' })
   const early = sell('edited before', 100, { cashier_id: 8 })
   const backdated = sell('backdated', 100)
   const before = daysFromNow(-0.15)

@@ -1,9 +1,11 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
 import { listManagedBranches } from '../../accounts/managedBranches'
 import { requireMember } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal, refusalOf } from '../../http/refusal'
+import { turns } from '../../http/turns'
 import { describePlace, type Grant, type Place } from '../grants'
 import type { Workplace } from './workplace'
 
@@ -32,6 +34,17 @@ interface Tool<Shape extends z.ZodRawShape> {
   run(given: z.infer<z.ZodObject<Shape>>, at: Workplace & { timezone: string }): Promise<unknown>
 }
 
+const takeTurn = turns(1)
+const LETTERS_A_MS = 2000
+
+/** Apps read on and on, and everybody's sales wait meanwhile: so after each answer come four times as long for others. */
+const leaveTime = (ask: () => Promise<string>) =>
+  takeTurn(async () => {
+    const text = await ask()
+    await sleep(text.length / LETTERS_A_MS)
+    return text
+  })
+
 export type Toolbox = ReturnType<typeof createToolbox>
 
 /** Every tool passes here: its branch must be one that was granted and that the person may still enter. */
@@ -54,8 +67,10 @@ export function createToolbox(server: McpServer, ground: Ground, grant: Grant, o
     server.registerTool(name, { description: about, inputSchema, annotations }, async given => {
       try {
         const { business_id = grant.business_id, branch_id = grant.branch_id } = target.parse(given)
-        const answer = await run(z.object(takes).parse(given), await enter({ business_id, branch_id }, does))
-        return { content: [{ type: 'text', text: JSON.stringify(answer) }] }
+        const at = await enter({ business_id, branch_id }, does)
+        const ask = async () => JSON.stringify(await run(z.object(takes).parse(given), at))
+        const text = does === 'analyses' ? await leaveTime(ask) : await ask()
+        return { content: [{ type: 'text', text }] }
       } catch (error) {
         const refusal = refusalOf(error)
         if (!refusal) console.error(`AI app tool ${name}`, error)

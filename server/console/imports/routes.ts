@@ -41,7 +41,7 @@ export async function tenantImportRoutes(app: FastifyInstance, { database }: Gro
 
   offerReading('products/parse-inventory', MOST_IMPORTED_PRODUCTS)
 
-  app.post(`${BACK_OFFICE}/products/import-batch`, { config: { takesLongLists: true } }, async request => {
+  app.post(`${BACK_OFFICE}/products/import-batch`, { config: { mostParts: 1_000_000 } }, async request => {
     const { products, ...place } = batchForm.parse(request.body)
     const { person } = requireSession(request)
     await requireDestination(database, place)

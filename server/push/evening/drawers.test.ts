@@ -1102,7 +1102,7 @@ test('goods that were paid back are told until they are in stock again, whatever
   await push(refund('R3', 10_000), refund('R4', 10_000), item('R4', 'soap', soap), back('Refund #R4', soap))
   await push(
     token('#T2'),
-    sale(0, 1, { sale_number: 'C', refund_original_sale_number: 'A', total_amount: 900, items: [] }),
+    sale(0, 1, { sale_number: 'C', refund_original_sale_number: 'A', total_amount: -900, items: [] }),
   )
   const [told, ...others] = await evening()
   expect(others).toEqual([])

@@ -32,7 +32,7 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
       local_id: row.local_id ?? null,
     })
     const lines = linesOf(bill, bill.items)
-    Object.assign(bill, paidBack(bill))
+    if (readCents(bill.total_amount) > 0) Object.assign(bill, PAID_IN)
     return { bill, lines }
   })
   const booked = bills.map(({ bill }) => bill)
@@ -51,7 +51,10 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
   return stored
 }
 
-/** The total of a refund's receipt: reports go by the sign, and drawers by the bill that it names. */
+/** A bill that has brought in money pays none back, whichever it names: its drawer would hold twice its total too much. */
+const PAID_IN = { refund_original_sale_id: null, refund_original_sale_number: null }
+
+/** The total of a refund's receipt once it is changed: reports go by the sign, and drawers by the bill that it names. */
 export const paidBack = (bill: Fields): Fields =>
   namesRefundedBill(bill) ? { total_amount: -Math.abs(readNumber(bill.total_amount) ?? 0) } : {}
 

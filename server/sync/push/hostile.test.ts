@@ -127,7 +127,7 @@ test('a bill and its lines keep no more than a till sends', async () => {
 
 test('no list that anybody can send holds up the others by what is wrong with it', async () => {
   const { owner, push } = await pushingShop()
-  const ones = many(300_000, () => 1)
+  const ones = many(300_000, () => 12345)
   const start = performance.now()
   const statuses = [
     await owner.call('POST', '/api/v1/print-addresses/import', { addresses: ones }),

@@ -31,7 +31,7 @@ const pushBody = z.object({
   /** The device's clock, which may be hours off. */
   sent_at: z.string().nullish(),
 })
-const TAKES_CHANGES = { config: { takesLongLists: true } }
+const TAKES_CHANGES = { config: { mostParts: 1_000_000 } }
 const bulkBody = pushBody.extend({ batch_id: z.string().trim().min(1).max(200) })
 
 /** Changes that devices made on their own, often hours ago, and how they learn what became of them. */

@@ -24,7 +24,7 @@ export interface StoredFile {
 }
 
 /** Of one business; a device whose file has gone begins anew, as after a day. */
-const MOST_BYTES = 2_000_000_000
+const MOST_BYTES = 500_000_000
 
 /** Deletes the files of a business behind its newest ones: those for new devices last. */
 const forgetOldest = (queries: Queries, { businessId }: Place) =>

@@ -1,0 +1,48 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { answererOf, networkOf } from './addressLimit'
+import { partsOf } from './jsonLimit'
+import { turns, turnsOfEach } from './turns'
+
+/** Twenty bills of thirty lines have as many. */
+const FEW_PARTS = 10_000
+/** A push has ended by then. */
+const MOST_MS = 120_000
+
+/** What one of them takes until it is answered, in time and memory, may be a hundred times its length. */
+const takeTurn = turns(2)
+const takeTurnOfHis = turnsOfEach(1)
+
+/**
+ * Whoever sends large texts waits for his own, and all of them for each other, so that others sell meanwhile. Gives the
+ * function that calls `read` when a text's turn has come, which lasts until its request is answered.
+ */
+export function readInTurn(
+  app: FastifyInstance,
+): (request: FastifyRequest, text: Buffer, read: (text: Buffer) => void) => void {
+  const ends = new WeakMap<FastifyRequest, () => void>()
+  app.addHook('onSend', async request => ends.get(request)?.())
+
+  return (request, text, read) => {
+    if (partsOf(text) < FEW_PARTS) return read(text)
+    const { session, socket, ip } = request
+    let waiting: Buffer | null = text
+    const forget = () => {
+      waiting = null
+    }
+    socket.once('close', forget)
+    const answered = () =>
+      new Promise<void>(resolve => {
+        socket.off('close', forget)
+        // Nobody waits any more for the answer, and the device sends it again.
+        if (!waiting) return resolve()
+        const timer = setTimeout(resolve, MOST_MS)
+        ends.set(request, () => {
+          clearTimeout(timer)
+          resolve()
+        })
+        read(waiting)
+      })
+    const who = session ? `founder ${answererOf(session.person)}` : networkOf(ip)
+    void takeTurnOfHis(who, () => takeTurn(answered))
+  }
+}
