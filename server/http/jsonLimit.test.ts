@@ -30,8 +30,7 @@ test('nobody fills the disk in a night, also not with accounts for his staff', {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const mayBeRead = openLimit()
-  const text = Buffer.alloc(100e6)
-  function sends(id: number, founder_id: number | null): boolean {
+  function sends(id: number, founder_id: number | null, text = Buffer.alloc(100e6)): boolean {
     const session = { businessId: id, person: { id, founder_id } } as Session
     vi.advanceTimersByTime(60_000)
     return mayBeRead({ session, ip: '10.0.0.1' }, text)
@@ -42,6 +41,9 @@ test('nobody fills the disk in a night, also not with accounts for his staff', {
     return count
   }
   expect([countSent(1, null), countSent(2, 1), countSent(3, 1), sends(4, null)]).toEqual([20, 20, 0, true])
+  // Each is a row, however little it says.
+  const emptyLines = Buffer.alloc(30_000, '{}')
+  expect(Array.from({ length: 400 }, () => sends(5, null, emptyLines)).at(-1)).toBe(false)
 })
 
 test('whoever sends all that he may keeps neither colleagues, neighbours nor sign-ins in his network away', () => {

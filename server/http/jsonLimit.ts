@@ -14,7 +14,7 @@ const BYTES_A_DAY = 2_000_000_000
 /** So many may send as much as they can, of all for whom one founder answers: one alone keeps nobody's sales away. */
 const PEOPLE_OF_A_FOUNDER = 2
 /** A line of a bill is a row with its place in several indexes, however little it says. */
-const STORED_BYTES_OF_AN_OBJECT = 300
+const BYTES_OF_A_ROW = 400
 /** Of 256 networks that may be one line. */
 const NETWORKS_OF_A_LINE = 4
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
@@ -46,7 +46,7 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const isBulk = parts > PARTS_OF_SALES
     // By themselves: comparisons of whole devices must not use up what sales need.
     const kind = isBulk ? 'bulk' : 'sales'
-    const bytes = Math.max(text.length, countSigns(text, BRACE) * STORED_BYTES_OF_AN_OBJECT)
+    const bytes = text.length + countSigns(text, BRACE) * BYTES_OF_A_ROW
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
       !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, bytes)
