@@ -12,6 +12,8 @@ export interface Transaction extends Queries {
 }
 
 export interface Database extends Queries {
+  /** By which a thread connects itself. */
+  connection: pg.PoolConfig
   /** Everything that `work` writes through its own `Queries` is stored when this resolves, or nothing is. */
   transaction<Result>(work: (tx: Transaction) => Promise<Result>): Promise<Result>
   /** Calls back for every `select pg_notify(channel, payload)` of any server process, after its commit. */
@@ -68,6 +70,7 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
   const listener = new Listener(connection)
 
   return {
+    connection,
     query: (sql, params) => inTurn('question', () => run(pool, sql, params)),
     transaction: work => inTurn('transaction', () => inTransaction(pool, work)),
     listen: (channel, onMessage) => listener.listen(channel, onMessage),

@@ -6,7 +6,7 @@ import type { Ground } from '../http/ground'
 import { listRecords } from '../records/read'
 import { sumToday } from '../sales/today'
 import { LIVE_SUBSCRIPTIONS, listRecipients, type Notice, OF_MANAGERS, tellRecipients } from './deliver'
-import { eveningNotices } from './evening/eveningNotices'
+import { lookThrough } from './evening/lookThrough'
 import { toNotice } from './notices'
 
 const SENT_FROM = '21:30'
@@ -32,7 +32,11 @@ interface Evening {
 }
 
 /** Tells the businesses whose evening has come, each once a day, also when the server was down at half past nine. */
-export async function sendDailyTotals(ground: Ground, now = new Date()): Promise<void> {
+export async function sendDailyTotals(
+  ground: Ground,
+  now = new Date(),
+  look: typeof lookThrough = lookThrough,
+): Promise<void> {
   const { database } = ground
   const reached = await database.query<{ business_id: number }>(
     `select distinct member.business_id from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS}`,
@@ -56,7 +60,7 @@ export async function sendDailyTotals(ground: Ground, now = new Date()): Promise
     )
     if (claimed.length === 0) continue
     const stray =
-      reached_no === null ? [] : await eveningNotices(database, id, looked_no ?? reached_no, reached_no)
+      reached_no === null ? [] : await look(database, [id, looked_no ?? reached_no, reached_no])
     const notices = [...stray, ...(await totalsOf(database, id, timeZone))]
     await tellRecipients(ground, await listRecipients(database, id), notices)
   }

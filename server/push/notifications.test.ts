@@ -10,6 +10,8 @@ import { openOnlineShop, orderOf } from '../shopfront/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 import { unique } from '../testing'
 import { sendDailyTotals } from './dailyTotals'
+import { eveningNotices, NOT_FOUND } from './evening/eveningNotices'
+import { lookThrough } from './evening/lookThrough'
 
 const PATH = '/api/v1/notifications'
 const PATIENCE = { timeout: 15_000 }
@@ -774,13 +776,42 @@ test('the totals of the day go out once, from half past nine', async () => {
 
 const daysFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
 
+/** Without a thread, whose start would take longer than the tests. */
+const lookHere: typeof lookThrough = (database, span) => eveningNotices(database, ...span)
+
 function eveningsOf(server: Parameters<typeof sendDailyTotals>[0]) {
   let days = 0
-  return async () => {
+  return async (look = lookHere) => {
     const day = formatBusinessDateYmd(daysFromNow(days++), 'Asia/Colombo')
-    await sendDailyTotals(server, new Date(`${day}T21:30+05:30`))
+    await sendDailyTotals(server, new Date(`${day}T21:30+05:30`), look)
   }
 }
+
+test('an evening that takes too much time or memory holds up nobody, and its owner hears of it', async () => {
+  const { server, businessId, push, phone } = await shopWithPhone()
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  await push([
+    create('cash_register', { register_number: 'REG-1', opened_at: daysFromNow(0) }),
+    sale(0, 1, { sale_number: 'nowhere', cash_register_id: 'REG-2' }),
+  ])
+  await passEvening()
+  await push([create('refund', { refund_number: '1' })])
+  await passEvening(lookThrough)
+  await server.database.query(
+    `update refunds set data = data || jsonb_build_object('items', (
+       select jsonb_agg('{}'::jsonb) from generate_series(1, 200000))) where business_id = $1`,
+    [businessId],
+  )
+  const before = performance.eventLoopUtilization()
+  await passEvening((database, span) => lookThrough(database, span, { mostMb: 32 }))
+  expect(performance.eventLoopUtilization(before).utilization).toBeLessThan(0.5)
+  const told = phone.messages.filter(({ notification_type }) => !notification_type)
+  expect(told).toMatchObject([{ body: expect.stringContaining('Bill nowhere') }, NOT_FOUND])
+  expect(await lookThrough(server.database, [businessId, 0, 1e9], { mostMs: 1 })).toEqual([NOT_FOUND])
+})
 
 test('money that lies in no drawer or account a day after it came is told once, with who has sent it', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()

@@ -57,7 +57,7 @@ const SEARCHES = [
   findDeleted,
   findOpened,
 ]
-const NOT_FOUND: Notice = {
+export const NOT_FOUND: Notice = {
   title: 'Please check',
   body: 'Not all that came in lately could be looked through. Please tell support.',
   url: '?page=reports',

@@ -1,0 +1,15 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import { connectDatabase } from '../../database/database'
+import { eveningNotices } from './eveningNotices'
+import type { Given } from './lookThrough'
+
+async function look({ connection, span, mostMs }: Given): Promise<void> {
+  const database = connectDatabase({ ...connection, max: 1 })
+  // A question goes on in the database when the thread that has asked it ends.
+  await database.query(`set statement_timeout = ${mostMs}`)
+  const notices = await eveningNotices(database, ...span)
+  await database.close()
+  parentPort?.postMessage(notices)
+}
+
+void look(workerData)
