@@ -1,4 +1,5 @@
 import { CREDIT_SALE, isCreditMethod } from '../customers/credit'
+import { groupBy } from '../groupBy'
 import { readCents, sumOf, toCents, toRupees } from '../money'
 import { moveStock } from '../products/stock'
 import { isServerId } from '../records/ids'
@@ -67,17 +68,6 @@ export interface LineCount<Line> {
 
 /** Quantities that came back, in one sum for all that the same lines may have sold. */
 export type ReturnSums<Line> = Map<readonly LineCount<Line>[], number>
-
-function groupBy<Entry, Key>(entries: readonly Entry[], keyOf: (entry: Entry) => Key): Map<Key, Entry[]> {
-  const groups = new Map<Key, Entry[]>()
-  for (const entry of entries) {
-    const key = keyOf(entry)
-    const group = groups.get(key)
-    if (group) group.push(entry)
-    else groups.set(key, [entry])
-  }
-  return groups
-}
 
 /** The same for the same goods. */
 const goodsOf = ({ product_id, product_name }: EarlierReturn) =>

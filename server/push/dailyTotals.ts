@@ -59,8 +59,7 @@ export async function sendDailyTotals(
       [id, today, last_no, reached_no ?? (is_young ? 0 : last_no)],
     )
     if (claimed.length === 0) continue
-    const stray =
-      reached_no === null ? [] : await look(database, [id, looked_no ?? reached_no, reached_no])
+    const stray = reached_no === null ? [] : await look(database, [id, looked_no ?? reached_no, reached_no])
     const notices = [...stray, ...(await totalsOf(database, id, timeZone))]
     await tellRecipients(ground, await listRecipients(database, id), notices)
   }

@@ -1,7 +1,12 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { connectDatabase } from '../../database/database'
+import { connectDatabase, type Database } from '../../database/database'
 import { eveningNotices } from './eveningNotices'
-import type { Given } from './lookThrough'
+import type { Span } from './strays'
+
+export interface Given extends Pick<Database, 'connection'> {
+  span: Span
+  mostMs: number
+}
 
 async function look({ connection, span, mostMs }: Given): Promise<void> {
   const database = connectDatabase({ ...connection, max: 1 })

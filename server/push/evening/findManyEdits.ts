@@ -1,3 +1,4 @@
+import { groupBy } from '../../../common/groupBy'
 import { formatRupeesCompact, readCents, sumOf } from '../../../common/money'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
@@ -24,16 +25,13 @@ export async function findManyEdits(queries: Queries, span: Span): Promise<Stray
     const isNew = ({ no }: Fields) => isWithin(span, no)
     return { bill, edited_by, edits: readStoredList<Fields>(edits).filter(isNew) }
   })
-  const editsOf = (person: unknown) =>
-    sumOf(
-      edited.filter(({ edited_by }) => edited_by === person),
-      ({ edits }) => edits.length,
-    )
-  const many = new Set(edited.map(({ edited_by }) => edited_by).filter(person => editsOf(person) > MOST_READ))
-  const taken = edited.flatMap(({ bill, edited_by, edits }): Stray[] => {
+  const many = [...groupBy(edited, ({ edited_by }) => edited_by).values()].filter(
+    own => sumOf(own, ({ edits }) => edits.length) > MOST_READ,
+  )
+  const taken = many.flat().flatMap(({ bill, edited_by, edits }): Stray[] => {
     const was = edits[0]?.total_amount
     const cents = readCents(was) - readCents(bill.total_amount)
-    if (!many.has(edited_by) || cents <= 0) return []
+    if (cents <= 0) return []
     return [{ ...bill, kind: 'sales', sent_by: edited_by, cents, trouble: `was ${formatRupeesCompact(was)}` }]
   })
   return { title: 'Many edited bills', done: 'taken off', taken }

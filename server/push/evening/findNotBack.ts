@@ -1,3 +1,4 @@
+import { groupBy } from '../../../common/groupBy'
 import {
   formatQuantity,
   formatRupeesCompact,
@@ -92,9 +93,10 @@ async function readRefunds(queries: Queries, span: Span): Promise<(Return & { re
     `select * from refund_items where business_id = $1 and data->>'refund_id' = any($2) order by id`,
     [span[0], refunds.map(({ id }) => String(id))],
   )
+  const itemsOf = groupBy(items, ({ data }) => Number(data.refund_id))
   return refunds.map(row => {
     const name = `${REFUND}${row.data.refund_number ?? ''}`
-    const own = items.filter(({ data }) => Number(data.refund_id) === row.id)
+    const own = itemsOf.get(row.id) ?? []
     const refund = { row, name, goods: readStoredList<Fields>(row.data.items) }
     // They wait on their device until the bill is here.
     const returns = own.length > 0 ? own.map(item => ({ row: item, name, goods: [item.data] })) : [refund]

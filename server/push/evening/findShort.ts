@@ -1,3 +1,4 @@
+import { groupBy } from '../../../common/groupBy'
 import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -80,8 +81,7 @@ async function sentInto(queries: Queries, drawer: ShopRecord, missingCents: numb
     .sort((one, other) => other.cents - one.cents)
   if (sent.length === 0) return []
   const words: string[] = []
-  for (const personId of new Set(sent.map(senderOf))) {
-    const own = sent.filter(one => senderOf(one) === personId)
+  for (const [personId, own] of groupBy(sent, senderOf)) {
     const sum = formatRupeesCompact(toRupees(sumOf(own, one => one.cents)))
     const name = (await findPersonName(queries, personId)) ?? 'somebody'
     const largest = own.slice(0, 3).map(one => one.trouble ?? nameOf(one))
@@ -101,14 +101,13 @@ async function paidIn(queries: Queries, drawer: ShopRecord): Promise<Stray[]> {
     ({ late_no }) => !(Number(late_no) > Number(drawer.closed_no ?? 0)),
   )
   const keys = entries.flatMap(({ reason, local_id }) => (reason === PART_PAYMENT && local_id) || [])
-  const parts = await findPartPayments(queries, drawer, keys)
+  const parts = groupBy(await findPartPayments(queries, drawer, keys), ({ local_id }) => local_id)
   return entries.map(entry => {
     // Anybody may list one with another sum, or in another drawer.
-    const isSame = ({ local_id, amount, register_number }: PartPayment) =>
-      local_id === entry.local_id &&
+    const isSame = ({ amount, register_number }: PartPayment) =>
       readCents(amount) === readCents(entry.amount) &&
       plainText(register_number) === plainText(drawer.register_number)
-    const { sent_by } = parts.find(isSame) ?? entry
+    const { sent_by } = parts.get(String(entry.local_id))?.find(isSame) ?? entry
     const trouble = `"${firstText(entry.reason, 'cash in')}"`
     const sender = sent_by ?? drawer.sent_by
     return { ...drawer, kind: 'cash_registers', cents: cashCentsOf([entry]), sent_by: sender, trouble }

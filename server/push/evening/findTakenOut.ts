@@ -1,3 +1,4 @@
+import { groupBy } from '../../../common/groupBy'
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -103,9 +104,8 @@ const MOST_HALVES = 1000
 /** It must have come into the other one, and once: nobody would miss it in either. */
 async function findLacking(queries: Queries, halves: readonly Half[]): Promise<Stray[]> {
   const found: Stray[] = []
-  for (const branchId of new Set(halves.map(({ drawer }) => drawer.branch_id))) {
-    const largest = halves
-      .filter(({ drawer }) => drawer.branch_id === branchId)
+  for (const ofBranch of groupBy(halves, ({ drawer }) => drawer.branch_id).values()) {
+    const largest = ofBranch
       .sort((a, b) => readCents(b.entry.amount) - readCents(a.entry.amount))
       .slice(0, MOST_HALVES)
     const [first] = largest

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../common/groupBy'
 import { readCents, sumOf } from '../../../common/money'
 import type { CashEntry, CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -140,13 +141,17 @@ async function findLate(queries: Queries, drawer: ShopRecord, span: Span): Promi
   const late: Late = { changed: [], since: [], before: [] }
   const timeOf = (ms: number) => (isUncounted(drawer) || ms > countedMs(drawer) ? 'since' : 'before')
   const moved = new Set(movedSince(drawer, fromNo))
+  const movedById = groupBy([...moved], ({ entry }) => entry.bill_id)
+  const movedByReason = groupBy([...moved], ({ entry }) => entry.reason)
+  const movedFor = ({ id, sale_number }: ShopRecord) =>
+    new Set([...(movedById.get(id) ?? []), ...(movedByReason.get(reasonOfEdit(sale_number)) ?? [])])
   for (const row of rows) {
     const record = { ...toRecord(row), kind: row.kind }
     const sinceNo = sinceNoOf(row, madeMs(record))
     if (row.change_no <= sinceNo) continue
     const cents = cashSinceChange(drawer, row, record, sinceNo)
     // Tills move money between two drawers where one has taken it for a bill of the other.
-    const ofBill = [...moved].filter(one => isMovedFor(one, record))
+    const ofBill = [...movedFor(record)].filter(one => moved.has(one))
     const allCents = cents + sumOf(ofBill, one => one.cents)
     // What stands there for a replaced edit nobody has sent: it came by the last one.
     const isOfBill = cents > 0 || ofBill.some(({ entry }) => entry.bill_id)
@@ -182,6 +187,3 @@ function movedSince(drawer: ShopRecord, changeNo: number): Moved[] {
       .map(entry => ({ entry, cents: sign * readCents(entry.amount) })),
   )
 }
-
-const isMovedFor = ({ entry }: Moved, { id, sale_number }: ShopRecord) =>
-  entry.bill_id === id || entry.reason === reasonOfEdit(sale_number)

@@ -105,14 +105,14 @@ async function quantitiesBack(queries: Queries, [businessId, afterNo]: Span) {
         and starts_with(data->>'notes', 'Edited - Bill #')`,
     [businessId, afterNo],
   )
+  const keyOf = (notes: string, productId: string) => `${productId} ${/^Edited - Bill #.*? - /s.exec(notes)}`
+  const back = new Map<string, number>()
+  for (const { notes, product_id, quantity } of rows) {
+    const key = keyOf(notes, product_id)
+    back.set(key, (back.get(key) ?? 0) + (readNumber(quantity) ?? 0))
+  }
   return (saleNumber: unknown, productId: string) =>
-    sumOf(
-      rows.filter(
-        ({ notes, product_id }) =>
-          product_id === productId && notes.startsWith(`Edited - Bill #${saleNumber} - `),
-      ),
-      ({ quantity }) => readNumber(quantity) ?? 0,
-    )
+    back.get(keyOf(`Edited - Bill #${saleNumber} - `, productId)) ?? 0
 }
 
 /** The worth of what edits took off a bill, and nobody has put back. */

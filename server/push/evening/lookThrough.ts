@@ -4,13 +4,9 @@ import type { Database } from '../../database/database'
 import { turns } from '../../http/turns'
 import type { Notice } from '../deliver'
 import { NOT_FOUND } from './eveningNotices'
+import type { Given } from './eveningThread'
 import code from './eveningThread?thread'
 import type { Span } from './strays'
-
-export interface Given extends Pick<Database, 'connection'> {
-  span: Span
-  mostMs: number
-}
 
 const takeTurn = turns(2)
 
