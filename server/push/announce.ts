@@ -25,7 +25,7 @@ import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { changesPay, payNotices } from './attendance'
-import { LONGEST_BODY, listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
+import { listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
 import type { Names } from './moneyRecords'
 import {
   cashierOf,
@@ -36,6 +36,7 @@ import {
   noticesOf,
   wordsOfGivenBack,
 } from './notices'
+import { LONGEST_BODY } from './shortened'
 
 const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
 const isNews = (one: Happening) => mayBeNews(one) && (!isLate(one) || isToldLate(one))

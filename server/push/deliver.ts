@@ -9,6 +9,7 @@ import { fetchPublic } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { keepForApp } from './appAlerts'
 import { readPushKeys } from './keys'
+import { shortened } from './shortened'
 
 export interface Notice {
   title: string
@@ -80,24 +81,11 @@ export async function tellRecipients(
   )
 }
 
-export const LONGEST_BODY = 500
-
-/** By characters of up to four bytes, so that the whole stays within what push services take. */
-const cut = (text: string, most: number) => {
-  const characters = [...text.slice(0, 2 * most + 1).replace(/\p{Cc}+/gu, ' ')]
-  return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : characters.join('')
-}
-
 /** True when the push service took it, or the Android app will find it. */
 export async function deliver(ground: Ground, to: Subscription, notice: Notice): Promise<boolean> {
   const { endpoint, p256dh, auth } = to
   const { platformOwnerEmail } = ground.config
-  const payload = {
-    timestamp: Date.now(),
-    ...notice,
-    title: cut(notice.title, 120),
-    body: cut(notice.body, LONGEST_BODY),
-  }
+  const payload = { timestamp: Date.now(), ...shortened(notice) }
   if (!p256dh || !auth) return keepForApp(ground.database, endpoint, payload)
   try {
     const { headers, body } = generateRequestDetails(

@@ -1,5 +1,6 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { connectDatabase, type Database } from '../../database/database'
+import { shortened } from '../shortened'
 import { eveningNotices } from './eveningNotices'
 import type { Span } from './strays'
 
@@ -14,7 +15,7 @@ async function look({ connection, span, mostMs }: Given): Promise<void> {
   await database.query(`set statement_timeout = ${mostMs}`)
   const notices = await eveningNotices(database, ...span)
   await database.close()
-  parentPort?.postMessage(notices)
+  parentPort?.postMessage(notices.map(shortened))
 }
 
 void look(workerData)

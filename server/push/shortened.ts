@@ -1,0 +1,17 @@
+export const LONGEST_BODY = 500
+
+/**
+ * By characters of up to four bytes, so that the whole stays within what push services take. A text may name thousands of
+ * records, and nobody waits until all of it is looked at.
+ */
+const cut = (text: string, most: number) => {
+  const characters = [...text.slice(0, 2 * most + 1).replace(/\p{Cc}+/gu, ' ')]
+  return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : characters.join('')
+}
+
+/** As a phone shows it. */
+export const shortened = <Notice extends { title: string; body: string }>(notice: Notice): Notice => ({
+  ...notice,
+  title: cut(notice.title, 120),
+  body: cut(notice.body, LONGEST_BODY),
+})
