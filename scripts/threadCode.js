@@ -1,6 +1,7 @@
 /**
  * `import code from './job?thread'` gives that module with all that it imports as one script, for
- * `new Worker(code, { eval: true })`. Node runs no TypeScript, and this way tests start the same thread as the server.
+ * `new Worker(code, { eval: true })` or the input of another process. Node runs no TypeScript, and this way tests start the
+ * same thread as the server.
  */
 export const threadCode = () => ({
   name: 'thread-code',

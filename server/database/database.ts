@@ -12,7 +12,7 @@ export interface Transaction extends Queries {
 }
 
 export interface Database extends Queries {
-  /** By which a thread connects itself. */
+  /** By which another process connects itself. */
   connection: pg.PoolConfig
   /** Everything that `work` writes through its own `Queries` is stored when this resolves, or nothing is. */
   transaction<Result>(work: (tx: Transaction) => Promise<Result>): Promise<Result>

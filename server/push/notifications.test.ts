@@ -776,7 +776,7 @@ test('the totals of the day go out once, from half past nine', async () => {
 
 const daysFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
 
-/** Without a thread, whose start would take longer than the tests. */
+/** Not in a process of its own, whose start would take longer than the tests. */
 const lookHere: typeof lookThrough = (database, span) => eveningNotices(database, ...span)
 
 function eveningsOf(server: Parameters<typeof sendDailyTotals>[0]) {

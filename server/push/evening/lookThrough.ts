@@ -1,18 +1,17 @@
-import { once } from 'node:events'
-import { Worker } from 'node:worker_threads'
+import { spawn } from 'node:child_process'
 import type { Database } from '../../database/database'
 import { turns } from '../../http/turns'
 import type { Notice } from '../deliver'
 import { NOT_FOUND } from './eveningNotices'
-import type { Given } from './eveningThread'
-import code from './eveningThread?thread'
+import type { Given } from './eveningProcess'
+import code from './eveningProcess?thread'
 import type { Span } from './strays'
 
 const takeTurn = turns(2)
 
 /**
- * The notices of an evening, from a thread with limits of time and memory: whatever a business has stored, the others' sales
- * go on and their evenings come.
+ * The notices of an evening, from a process with limits of time and memory: whatever a business has stored, the others' sales
+ * go on and their evenings come. A thread that runs out of memory may end the whole server.
  */
 export const lookThrough = (
   { connection }: Database,
@@ -20,18 +19,28 @@ export const lookThrough = (
   { mostMs = 120_000, mostMb = 1024 } = {},
 ): Promise<Notice[]> =>
   takeTurn(async () => {
-    const workerData: Given = { connection, span, mostMs }
-    const resourceLimits = { maxOldGenerationSizeMb: mostMb }
-    const thread = new Worker(code, { eval: true, execArgv: [], workerData, resourceLimits })
-    // Unheard, one that comes after the answer would end the server.
-    thread.on('error', () => {})
+    const child = spawn(process.execPath, [`--max-old-space-size=${mostMb}`, '-'], {
+      stdio: ['pipe', 'inherit', 'inherit', 'ipc'],
+      timeout: mostMs,
+      killSignal: 'SIGKILL',
+    })
+    const end = () => child.kill('SIGKILL')
+    process.once('exit', end)
     try {
-      const [notices] = await once(thread, 'message', { signal: AbortSignal.timeout(mostMs) })
-      return notices
+      return await new Promise<Notice[]>((resolve, reject) => {
+        child.once('message', notices => resolve(notices as Notice[]))
+        child.once('exit', (status, signal) => reject(new Error(`ended with ${signal ?? status}`)))
+        child.on('error', reject)
+        // It may end before it has read them.
+        child.stdin?.on('error', reject).end(code)
+        const given: Given = { connection, span, mostMs }
+        child.send(given, error => error && reject(error))
+      })
     } catch (error) {
       console.error('evening notices', error)
       return [NOT_FOUND]
     } finally {
-      await thread.terminate()
+      process.off('exit', end)
+      end()
     }
   })

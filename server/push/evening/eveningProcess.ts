@@ -1,4 +1,3 @@
-import { parentPort, workerData } from 'node:worker_threads'
 import { connectDatabase, type Database } from '../../database/database'
 import { shortened } from '../shortened'
 import { eveningNotices } from './eveningNotices'
@@ -11,11 +10,12 @@ export interface Given extends Pick<Database, 'connection'> {
 
 async function look({ connection, span, mostMs }: Given): Promise<void> {
   const database = connectDatabase({ ...connection, max: 1 })
-  // A question goes on in the database when the thread that has asked it ends.
+  // A question goes on in the database when the process that has asked it ends.
   await database.query(`set statement_timeout = ${mostMs}`)
   const notices = await eveningNotices(database, ...span)
   await database.close()
-  parentPort?.postMessage(notices.map(shortened))
+  process.send?.(notices.map(shortened))
 }
 
-void look(workerData)
+process.once('message', look)
+process.once('disconnect', () => process.exit())
