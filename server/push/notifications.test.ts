@@ -792,6 +792,16 @@ test('an evening that takes too much time or memory holds up nobody, and its own
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => log.mockRestore())
   const passEvening = eveningsOf(server)
+  const within =
+    (limits?: Parameters<typeof lookThrough>[2]): typeof lookThrough =>
+    async (database, span) => {
+      // The shops of other tests have their evening, too.
+      if (span[0] !== businessId) return []
+      const before = performance.eventLoopUtilization()
+      const notices = await lookThrough(database, span, limits)
+      expect(performance.eventLoopUtilization(before).utilization).toBeLessThan(0.5)
+      return notices
+    }
   await passEvening()
   await push([
     create('cash_register', { register_number: 'REG-1', opened_at: daysFromNow(0) }),
@@ -799,15 +809,12 @@ test('an evening that takes too much time or memory holds up nobody, and its own
   ])
   await passEvening()
   await push([create('refund', { refund_number: '1' })])
-  await passEvening(lookThrough)
-  await server.database.query(
-    `update refunds set data = data || jsonb_build_object('items', (
-       select jsonb_agg('{}'::jsonb) from generate_series(1, 200000))) where business_id = $1`,
-    [businessId],
-  )
-  const before = performance.eventLoopUtilization()
-  await passEvening((database, span) => lookThrough(database, span, { mostMb: 32 }))
-  expect(performance.eventLoopUtilization(before).utilization).toBeLessThan(0.5)
+  await passEvening(within())
+  await server.database.query('update refunds set data = $2 where business_id = $1', [
+    businessId,
+    JSON.stringify({ items: Array(300_000).fill({}) }),
+  ])
+  await passEvening(within({ mostMb: 32 }))
   const told = phone.messages.filter(({ notification_type }) => !notification_type)
   expect(told).toMatchObject([{ body: expect.stringContaining('Bill nowhere') }, NOT_FOUND])
   expect(await lookThrough(server.database, [businessId, 0, 1e9], { mostMs: 1 })).toEqual([NOT_FOUND])
