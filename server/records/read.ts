@@ -7,6 +7,7 @@ import {
   type ShopRecord,
 } from '../../common/records/kinds'
 import { oneOf, prepared, type Queries } from '../database/database'
+import { pauses } from '../http/pauses'
 import { turns } from '../http/turns'
 
 /** A row of the table `records`. */
@@ -45,6 +46,26 @@ export function toRecord<K extends Kind>(row: RecordRow): KindRecords[K] {
   }
   // The write path takes only this kind's fields, so `data` holds them. Spread, they would take ten times as long.
   return Object.assign({}, row.data, base) as unknown as KindRecords[K]
+}
+
+/** Nobody else is heard while somebody goes through a list. So one longer than any month's waits for as many times as long. */
+const LONG_LIST = 10_000
+const ROWS_A_MS = 50
+const takeTurn = turns(1)
+const restAfter = async (rows: number) => {
+  if (rows > LONG_LIST) await takeTurn(() => sleep(rows / ROWS_A_MS))
+}
+
+/** For as many as a shop may have: others are heard in between. */
+export async function toRecords<K extends Kind>(rows: readonly RecordRow[]): Promise<KindRecords[K][]> {
+  const records: KindRecords[K][] = []
+  const pause = pauses()
+  for (const row of rows) {
+    records.push(toRecord<K>(row))
+    await pause()
+  }
+  await restAfter(rows.length)
+  return records
 }
 
 const isoTime = (column: string) => `to_char(${column} at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`
@@ -86,13 +107,8 @@ export async function findRecords<K extends Kind>(
     ),
     [businessId, ids],
   )
-  return rows.map(row => toRecord<K>(row))
+  return toRecords<K>(rows)
 }
-
-/** Nobody else is heard while somebody goes through a list. So one longer than any month's waits for as many times as long. */
-const LONG_LIST = 10_000
-const ROWS_A_MS = 50
-const takeTurn = turns(1)
 
 /** Long lists that a transaction has read, each with the number of the last change in it. */
 export type Known = Map<string, { rows: Map<number, ShopRecord>; lastNo: number }>
@@ -115,12 +131,13 @@ export async function readKnown(
       where ${condition} ${known.lastNo < 0 ? '' : `and change_no > ${known.lastNo}`}`,
     [...params],
   )
+  const pause = pauses()
   for (const row of rows) {
     known.rows.set(row.id, toRecord<'sales'>(row))
     known.lastNo = Math.max(known.lastNo, row.change_no)
+    await pause()
   }
-  const { size } = known.rows
-  if (size > LONG_LIST) await takeTurn(() => sleep(size / ROWS_A_MS))
+  await restAfter(known.rows.size)
   return [...known.rows.values()]
 }
 
@@ -137,7 +154,7 @@ export async function listRecords<K extends Kind>(
       order by id`,
     [kind, businessId, JSON.stringify(match)],
   )
-  return rows.map(row => toRecord<K>(row))
+  return toRecords<K>(rows)
 }
 
 /** A longer one is no amount, and would leave the sum that it is part of unreadable. */

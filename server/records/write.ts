@@ -135,6 +135,18 @@ async function lockBusinesses(
   return records
 }
 
+/** All shops wait while the rows of one statement are put into words. */
+const AT_ONCE = 2000
+
+async function inPortions<One, Result>(
+  all: readonly One[],
+  write: (some: One[]) => Promise<Result[]>,
+): Promise<Result[]> {
+  const written: Result[][] = []
+  for (let at = 0; at < all.length; at += AT_ONCE) written.push(await write(all.slice(at, at + AT_ONCE)))
+  return written.flat()
+}
+
 /** Writes records of the locked businesses, and reads them: it can stand wherever `Queries` are asked for. */
 export class RecordWriter implements Transaction {
   /** The businesses locked, in ascending order. */
@@ -191,6 +203,7 @@ export class RecordWriter implements Transaction {
   /** Many new records in one statement. The caller has made sure that their local ids are new. */
   async createAll(rows: NewRow[]): Promise<ShopRecord[]> {
     if (rows.length === 0) return []
+    if (rows.length > AT_ONCE) return inPortions(rows, some => this.createAll(some))
     const withoutId = rows.filter(row => !row.id).length
     const ids = withoutId > 0 ? await this.newIds(withoutId) : []
     const time = this.time.toISOString()
@@ -266,6 +279,8 @@ export class RecordWriter implements Transaction {
     { keepUpdatedAt = false }: UpdateOptions = {},
   ): Promise<KindRecords[K][]> {
     if (updates.length === 0) return []
+    if (updates.length > AT_ONCE)
+      return inPortions(updates, some => this.updateAll(kind, some, { keepUpdatedAt }))
     const time = this.time.toISOString()
     const edited = updates.map(({ record, changes }) => {
       const { branch_id, deleted_at, ...data } = withoutIdentity(changes)

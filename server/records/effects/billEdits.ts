@@ -23,7 +23,7 @@ import { spendTokens } from './exchangeTokens'
 import { findPersonName } from './firstSum'
 import { shelfPriceOf } from './formerPrice'
 import { isEditedTwice, keepMoneyOfReplacedEdit } from './replacedEdit'
-import { editedAndReturned, OF_SALE, returnsUpTo } from './returns'
+import { editedAndReturned, mayBeNamedBy, OF_SALE, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paidBack, paymentsOf, productsOf } from './sales'
 import { noteUnpaid } from './unpaid'
 
@@ -204,7 +204,8 @@ export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: R
     const kept = new Set(linesOf(sale, changes.items).map(line => line.local_id))
     const replaced = (await partsOf(records, 'sale_items', sale)).filter(line => !kept.has(line.local_id))
     const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
-    if (returns.some(returnCounter(replaced).isNamed)) return editedAndReturned(sale)
+    if (returns.some(returnCounter(replaced.filter(mayBeNamedBy(returns))).isNamed))
+      return editedAndReturned(sale)
   }
   if (!isEditedTwice(sale, changes)) return undefined
   return `Bill ${sale.sale_number} was edited at two tills. The last edit stands: please check the bill and its payment.`

@@ -1,4 +1,4 @@
-import { customerPhoneKey, unlinkedPhoneKey } from '../../../common/customers/balance'
+import { unlinkedPhoneKey } from '../../../common/customers/balance'
 import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
@@ -6,11 +6,13 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { firstText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
-import { findRecord, type RecordRow, toRecord } from '../read'
+import { findRecord, type RecordRow, toRecords } from '../read'
 import type { RecordWriter } from '../write'
 import type { Conflict, Fields } from './effects'
 
 const keyIn = (field: string) => `right(regexp_replace(data->>'${field}', '\\D', '', 'g'), 9)`
+/** As `customerPhoneKey`. */
+const CUSTOMER_KEY = `case when length(${keyIn('phone')}) = 9 then ${keyIn('phone')} else ${keyIn('customer_name')} end`
 const UNLINKED = `data->>'customer_id' is null and data->>'customer_phone' is not null`
 
 /** The bills that name no customer, only one of these numbers. */
@@ -20,22 +22,21 @@ export async function unlinkedSales(records: RecordWriter, keys: string[]): Prom
     `select * from sales where business_id = $1 and ${UNLINKED} and ${keyIn('customer_phone')} = any($2)`,
     [records.businessIds[0], keys.filter(Boolean)],
   )
-  return rows.map(row => toRecord<'sales'>(row)).filter(unlinkedPhoneKey)
+  return (await toRecords<'sales'>(rows)).filter(unlinkedPhoneKey)
 }
 
 type Bill = Pick<ShopRecord, 'business_id'> & Fields
 
 /** For each number that these bills of one business name in place of a customer: the id of the oldest who has it. */
 export async function phoneHolders(queries: Queries, bills: readonly Bill[]): Promise<Map<string, number>> {
-  const keys = bills.map(unlinkedPhoneKey).filter(Boolean)
+  const keys = [...new Set(bills.map(unlinkedPhoneKey).filter(Boolean))]
   if (keys.length === 0) return new Map()
-  const rows = await queries.query<RecordRow>(
-    `select * from customers where business_id = $1 and deleted_at is null
-        and (${keyIn('phone')} = any($2) or ${keyIn('customer_name')} = any($2)) order by id desc`,
+  const rows = await queries.query<{ key: string; id: number }>(
+    `select ${CUSTOMER_KEY} as key, min(id) as id from customers
+      where business_id = $1 and deleted_at is null and ${CUSTOMER_KEY} = any($2) group by 1`,
     [bills[0]?.business_id, keys],
   )
-  const holders = new Map(rows.map(({ id, data }) => [customerPhoneKey(data), id]))
-  return new Map([...holders].filter(([key]) => keys.includes(key)))
+  return new Map(rows.map(({ key, id }) => [key, id]))
 }
 
 /** Whose debt a bill or refund changes, also when he was deleted. Undefined while whom it names may still be on his way. */

@@ -1,5 +1,6 @@
 import {
   ACCOUNT_KINDS,
+  type AccountEntry,
   type AccountKind,
   accountEntryOf,
   balanceOf,
@@ -9,6 +10,7 @@ import {
 import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { pauses } from '../../http/pauses'
 import { findRecords } from '../read'
 import type { RecordWriter } from '../write'
 import { withDayChange } from './dayChanges'
@@ -128,16 +130,19 @@ export async function settleCustomers(records: RecordWriter, ids: number[]): Pro
   )
   const unlinked = await unlinkedSales(records, found.map(customerPhoneKey))
   const holders = await phoneHolders(records, unlinked)
-  const entries = [
-    ...named.map(({ kind, data }) => ({ id: Number(data.customer_id), entry: accountEntryOf(kind, data) })),
-    ...unlinked.map(sale => ({
-      id: holders.get(unlinkedPhoneKey(sale)),
-      entry: accountEntryOf('sales', sale),
-    })),
-  ]
+  const entriesOf = new Map(found.map(({ id }): [unknown, AccountEntry[]] => [id, []]))
+  const enter = (id: unknown, entry: AccountEntry | null) => entry && entriesOf.get(id)?.push(entry)
+  const pause = pauses()
+  for (const { kind, data } of named) {
+    enter(Number(data.customer_id), accountEntryOf(kind, data))
+    await pause()
+  }
+  for (const sale of unlinked) {
+    enter(holders.get(unlinkedPhoneKey(sale)), accountEntryOf('sales', sale))
+    await pause()
+  }
   const updates = found.flatMap(record => {
-    const own = entries.flatMap(({ id, entry }) => (entry && id === record.id ? [entry] : []))
-    const current_balance = balanceOf(record.opening_balance, own).currentBalance
+    const current_balance = balanceOf(record.opening_balance, entriesOf.get(record.id) ?? []).currentBalance
     return current_balance === record.current_balance ? [] : [{ record, changes: { current_balance } }]
   })
   await records.updateAll('customers', updates)

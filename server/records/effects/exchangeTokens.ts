@@ -10,14 +10,15 @@ import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
+import { pauses } from '../../http/pauses'
 import { readTokens } from '../../vouchers/bookVouchers'
 import { awaitReferences, findByLocalIds } from '../localIds'
-import { findRecord, findRecords, type RecordRow, toRecord } from '../read'
+import { findRecord, findRecords, type RecordRow, toRecord, toRecords } from '../read'
 import type { RecordWriter } from '../write'
 import { lastChangerOf } from './closeFigures'
 import { hasDebtor } from './debtors'
 import type { Effects, Fields } from './effects'
-import { findAlike } from './find'
+import { findFirst } from './find'
 import { liesInDrawer } from './intoDrawers'
 import {
   findOverReturns,
@@ -30,8 +31,8 @@ import {
 } from './returns'
 import { readUnpaidCents } from './unpaid'
 
-const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
-  (await findAlike(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number }))[0]
+const findToken: NonNullable<Effects['find']> = (records, { token_id, token_number }, place) =>
+  findFirst(records, 'exchange_tokens', place, token_id ? { token_id } : { token_number })
 
 /** A bill with all by which a token for its goods is judged. */
 async function readSoldBill(records: RecordWriter, businessId: number, saleId: unknown, known?: ShopRecord) {
@@ -109,11 +110,7 @@ export async function refitTokens(records: RecordWriter, sale: ShopRecord): Prom
         and data->>'status' = 'pending' and deleted_at is null`,
     [sale.business_id, String(sale.id)],
   )
-  await fitAndWait(
-    records,
-    rows.map(row => toRecord<'exchange_tokens'>(row)),
-    sale,
-  )
+  await fitAndWait(records, await toRecords<'exchange_tokens'>(rows), sale)
 }
 
 /** These bills count as paid only now. */
@@ -126,7 +123,7 @@ export async function fitWaitingTokens(records: RecordWriter, saleIds: number[])
         and data->>'sale_id' is null and data->>'status' <> 'cancelled' and deleted_at is null`,
     [businessId, [...ids.keys()]],
   )
-  const tokens = rows.map(row => toRecord<'exchange_tokens'>(row))
+  const tokens = await toRecords<'exchange_tokens'>(rows)
   const named = tokens.map(token => ({ ...token, sale_id: ids.get(String(token.local_sale_id)) }))
   await fitAndWait(records, named)
 }
@@ -145,12 +142,15 @@ async function fitAndWait(
     const ofBill = tokens.filter(token => token.sale_id === saleId)
     const [{ business_id } = { business_id: 0 }] = ofBill
     const bill = await readSoldBill(records, business_id, saleId, sale)
-    const updates = ofBill.map(record => {
+    const updates = []
+    const pause = pauses()
+    for (const record of ofBill) {
       const changes: Fields = { sale_id: saleId, ...fitToBill(record, bill) }
       // The customer still has it on paper, and whoever takes it knows of no edit.
       if (sale && !changes.sale_id) changes.taken_off_by = lastChangerOf(sale)
-      return { record, changes }
-    })
+      updates.push({ record, changes })
+      await pause()
+    }
     const fitted = await records.updateAll('exchange_tokens', updates)
     // They are no longer among those of their bill.
     if (fitted.some(token => !token.sale_id)) records.known.clear()

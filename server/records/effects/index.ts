@@ -1,6 +1,8 @@
 import type { Kind } from '../../../common/records/kinds'
+import { plainText } from '../../../common/text/cleanText'
 import { findVoucherConflict } from '../../vouchers/bookVouchers'
 import { clashWithVouchers, noteUnpaidVouchers } from '../../vouchers/editedBills'
+import { type RecordRow, toRecord } from '../read'
 import { afterRefusedEdit, afterSaleChange, changeSale, clashOfEdits } from './billEdits'
 import { bookingClosesOnce } from './closePostings'
 import { customerPayments } from './customerPayments'
@@ -9,7 +11,7 @@ import { customers, withDebts } from './debts'
 import type { Effects } from './effects'
 import { exchangeTokens, fitWaitingTokens, refitTokens, spendTokens } from './exchangeTokens'
 import { expenses } from './expenses'
-import { findAlike, knownBy } from './find'
+import { knownBy } from './find'
 import { heldBills } from './heldBills'
 import { bookCorrectedTakings, bookLateTakings, expectLateMovements } from './lateCash'
 import { transactions } from './ledger'
@@ -55,10 +57,15 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     },
     afterRefusal: afterRefusedEdit,
     async find(records, { sale_number, local_id }, place) {
-      const sales = await findAlike(records, 'sales', place, { sale_number })
       // Numbers are short and random: a bill that another device made under the same one is another bill.
-      const [sale, another] = sales.filter(one => !local_id || !one.local_id || one.local_id === local_id)
-      return another ? undefined : sale
+      const [sale, another] = await records.query<RecordRow>(
+        `select * from sales where business_id = $1 and ($2::bigint is null or branch_id = $2)
+            and deleted_at is null and lower(data->>'sale_number') = $3
+            and ($4::text is null or local_id is null or local_id = $4)
+          order by id limit 2`,
+        [place.business_id, place.branch_id, plainText(sale_number) || null, local_id || null],
+      )
+      return sale && !another ? toRecord<'sales'>(sale) : undefined
     },
   }),
   sale_items: saleLines,

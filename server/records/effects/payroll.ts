@@ -8,8 +8,7 @@ import { Refusal } from '../../http/refusal'
 import { findByLocalIds } from '../localIds'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
-import type { Effects, Fields } from './effects'
-import { findAlike } from './find'
+import type { Effects, Fields, Place } from './effects'
 import { refuseNegative } from './money'
 
 /** The rules of loans read every field with care, whatever a device has put there. */
@@ -28,16 +27,31 @@ async function withPaymentIds(records: RecordWriter, businessId: number, rows: R
   }))
 }
 
+/** What was paid for a loan, or for one of its installments. There may be tens of thousands, so no more of them is read. */
+const paymentsOf = (
+  records: RecordWriter,
+  { business_id, branch_id }: Place,
+  loan_id: unknown,
+  repayment_id: unknown = null,
+) =>
+  records.query<{ id: number; repayment_id: unknown; advance_payment: unknown }>(
+    `select id, data->'repayment_id' as repayment_id, data->'advance_payment' as advance_payment
+       from salary_payments
+      where business_id = $1 and ($2::bigint is null or branch_id = $2) and deleted_at is null
+        and data->>'loan_id' = $3 and ($4::text is null or data->>'repayment_id' = $4)
+      order by id`,
+    [business_id, branch_id, String(loan_id), repayment_id],
+  )
+
 /** How much more a loan says was paid than salary payments have taken off: what no pay has covered would be given away. */
 async function paidByNobody(records: RecordWriter, loan: ShopRecord, rows: Repayment[]): Promise<Fields> {
   const paidBefore = new Set(scheduleOf(termsOf(loan)).flatMap(row => (isPaid(row) ? row.id : [])))
   const added = rows.filter(row => isPaid(row) && !paidBefore.has(row.id))
   if (added.length === 0) return {}
-  const payments = await findAlike(records, 'salary_payments', loan, { loan_id: loan.id })
-  const cents = sumOf(added, ({ id, amount }) => {
-    const paid = payments.filter(({ repayment_id }) => repayment_id === id)
-    return Math.max(0, readCents(amount) - sumOf(paid, one => readCents(one.advance_payment)))
-  })
+  const paidCents = new Map<unknown, number>()
+  for (const { repayment_id: id, advance_payment } of await paymentsOf(records, loan, loan.id))
+    paidCents.set(id, (paidCents.get(id) ?? 0) + readCents(advance_payment))
+  const cents = sumOf(added, ({ id, amount }) => Math.max(0, readCents(amount) - (paidCents.get(id) ?? 0)))
   return cents > 0 ? { paid_by_nobody: toRupees(readCents(loan.paid_by_nobody) + cents) } : {}
 }
 
@@ -79,17 +93,19 @@ export const salaryPayments: Effects = {
    * names it: anybody can send one for an installment that nobody has paid.
    */
   async findTwin(records, { loan_id, repayment_id, advance_payment }, place) {
-    const payments = await findAlike(records, 'salary_payments', place, { loan_id, repayment_id })
+    if (!loan_id || !repayment_id) return undefined
+    const payments = await paymentsOf(records, place, loan_id, String(repayment_id))
     const isHere = payments.length > 0 && isServerId(loan_id)
     const loan = isHere && (await findRecord(records, 'employee_loans', place.business_id, Number(loan_id)))
     const row = loan
       ? scheduleOf(termsOf(loan)).find(one => one.id === repayment_id && isPaid(one))
       : undefined
-    return payments.find(
+    const twin = payments.find(
       one =>
         String(one.id) === String(row?.advance_payment_ref) ||
         readCents(one.advance_payment) === readCents(advance_payment),
     )
+    return twin && findRecord(records, 'salary_payments', place.business_id, twin.id)
   },
   /** A loan that was made and paid on without a network arrives before its payments. */
   async create(records, rows) {

@@ -79,8 +79,13 @@ export async function isSoldByEdit(
 ): Promise<boolean> {
   const [before, sale_number] = /^Edited - Bill #(.+?) - /.exec(String(notes)) ?? []
   if (!before) return false
-  const bills = await findAlike(records, 'sales', { business_id, branch_id }, { sale_number })
-  const bill = bills.find(one => one.is_edited_sale)
+  const [bill] = await findAlike(
+    records,
+    'sales',
+    { business_id, branch_id },
+    { sale_number },
+    `and data->'is_edited_sale' not in ('null', 'false', '0', '""') order by id limit 1`,
+  )
   if (!bill) return false
   const moved = numberIn(`data->>'quantity'`)
   const [{ taken } = { taken: 0 }] = await records.query<{ taken: number }>(

@@ -20,15 +20,16 @@ import {
   type SourceLine,
   saleLineMatchesSnapshot,
 } from '../../../common/sale/sourceLine'
+import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getGiftVoucherCodeFromLine } from '../../../common/vouchers/saleLines'
 import type { Queries } from '../../database/database'
+import { pauses } from '../../http/pauses'
 import { Refusal } from '../../http/refusal'
-import { findRecord, readKnown } from '../read'
+import { findRecord, type RecordRow, readKnown, toRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Conflict, Effects, Fields, Place } from './effects'
-import { findAlike } from './find'
 
 /** The line that reads like this on the bill of that number. Two lines that read alike are no answer. */
 async function findSaleLine(
@@ -47,8 +48,14 @@ async function findSaleLine(
 }
 
 async function linesOfNumber(records: RecordWriter, place: Place, sale_number: unknown) {
-  const sales = await findAlike(records, 'sales', place, { sale_number })
-  return (await Promise.all(sales.map(sale => linesOfSale(records, sale.business_id, sale.id)))).flat()
+  const rows = await records.query<RecordRow>(
+    `select * from sale_items where business_id = $1 and deleted_at is null and data->>'sale_id' in (
+       select id::text from sales where business_id = $1 and ($2::bigint is null or branch_id = $2)
+          and deleted_at is null and lower(data->>'sale_number') = $3)
+      order by id`,
+    [place.business_id, place.branch_id, plainText(sale_number) || null],
+  )
+  return toRecords<'sale_items'>(rows)
 }
 
 /** Parts of a bill never go over to another one. */
@@ -167,14 +174,20 @@ export async function readGoods(records: Queries, business_id: number, saleId: u
     const givenCents = token.status === 'cancelled' ? 0 : askedCents - ROUNDED_CENTS
     return { id: token.id, back: counter.sumUp(productsOf(token)), askedCents, givenCents }
   }
-  const refunds = (await refundsUpTo(records, latest, saleId)).map(
-    (one): Return => ({
+  const returned = new Returned()
+  const pause = pauses()
+  for (const one of await refundsUpTo(records, latest, saleId)) {
+    returned.add({
       ...{ id: one.id, back: counter.sumUp([one]), isRefund: true },
       ...{ askedCents: 0, givenCents: Math.max(0, readCents(one.line_total)) - ROUNDED_CENTS },
-    }),
-  )
-  const tokens = (await tokensUpTo(records, latest, saleId)).map(inShort)
-  return { lines, counter, inShort, returned: new Returned([...refunds, ...tokens]) }
+    })
+    await pause()
+  }
+  for (const token of await tokensUpTo(records, latest, saleId)) {
+    returned.add(inShort(token))
+    await pause()
+  }
+  return { lines, counter, inShort, returned }
 }
 
 /** Its sums follow each change: a bill may have many tokens, and each of them thousands of goods. */
@@ -184,12 +197,7 @@ class Returned {
   askedCents = 0
   givenCents = 0
   private readonly counted = new Set<Return>()
-  private readonly all: Map<unknown, Return>
-
-  constructor(all: readonly Return[]) {
-    this.all = new Map(all.map(one => [one.id, one]))
-    for (const one of all) this.count(one)
-  }
+  private readonly all = new Map<unknown, Return>()
 
   /** From now on only what had come back before the refund or token of that id. */
   goBefore(id: number): void {
@@ -226,11 +234,24 @@ function addTo(sums: Sums, back: Sums, times = 1): Sums {
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
   `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
 
+/** Finds the lines that returns may name. A bill that was edited often has very many others. */
+export function mayBeNamedBy(returns: readonly EarlierReturn[]): (line: ShopRecord) => boolean {
+  const localIds = new Set(returns.map(one => String(one.local_sale_item_id ?? one.sale_item_local_id)))
+  const ids = new Set(returns.map(one => Number(one.sale_item_id)))
+  return line => localIds.has(String(line.local_id)) || ids.has(Number(line.server_id ?? line.id))
+}
+
 /** A bill with all that is asked of what came back of it. */
-async function readReturnedBill(records: Queries, businessId: number, saleId: unknown) {
+async function readReturnedBill(
+  records: Queries,
+  businessId: number,
+  saleId: unknown,
+  mayBeNamed: (line: ShopRecord) => boolean,
+) {
   const sale = isServerId(saleId) && (await findRecord(records, 'sales', businessId, Number(saleId)))
   if (!sale) return undefined
-  const { isNamed: isReplaced } = returnCounter(await linesOfSale(records, businessId, sale.id, 'replaced'))
+  const replaced = await linesOfSale(records, businessId, sale.id, 'replaced')
+  const { isNamed: isReplaced } = returnCounter(replaced.filter(mayBeNamed))
   return { sale, isReplaced, ...(await readGoods(records, businessId, sale.id, lines => lines)) }
 }
 
@@ -246,9 +267,13 @@ export async function findOverReturns(
 ): Promise<(Conflict | undefined)[]> {
   const bills = new Map<unknown, Awaited<ReturnType<typeof readReturnedBill>>>()
   const conflicts = []
+  const mayBeNamed = mayBeNamedBy(created.flatMap(goodsOf))
+  const pause = pauses()
   for (const one of created) {
+    await pause()
     const saleId = await billIdOf(records, one)
-    if (!bills.has(saleId)) bills.set(saleId, await readReturnedBill(records, one.business_id, saleId))
+    if (!bills.has(saleId))
+      bills.set(saleId, await readReturnedBill(records, one.business_id, saleId, mayBeNamed))
     const bill = bills.get(saleId)
     conflicts.push(bill && findOverReturn(bill, one, goodsOf(one)))
   }

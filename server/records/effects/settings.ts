@@ -2,7 +2,7 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { BUILT_IN_METHODS } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
 import { Refusal } from '../../http/refusal'
-import { listRecords } from '../read'
+import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike, knownBy } from './find'
@@ -11,8 +11,12 @@ import { findPaidBy } from './paidBy'
 
 export const categories: Effects = {
   async findTwin(records, { category_name }, { business_id }) {
-    const all = await listRecords(records, 'categories', business_id)
-    return all.find(category => plainText(category.category_name) === plainText(category_name))
+    const [row] = await records.query<RecordRow>(
+      String.raw`select * from categories where business_id = $1 and deleted_at is null
+         and lower(regexp_replace(data->>'category_name', '^\s+|\s+$', '', 'g')) = $2 order by id limit 1`,
+      [business_id, plainText(category_name)],
+    )
+    return row && toRecord<'categories'>(row)
   },
 }
 

@@ -17,8 +17,16 @@ async function dayOf(records: RecordWriter, card: Fields, businessId: number): P
   return formatBusinessDateYmd(String(card.clock_in), await readZone(records, businessId)) || card.work_date
 }
 
-function cardsOfDay(records: RecordWriter, { employee_id, work_date }: Fields, place: Place) {
-  return findAlike(records, 'timecards', place, { employee_id, work_date })
+/** The first stay of a day that has not ended. */
+async function openOfDay(records: RecordWriter, { employee_id, work_date }: Fields, place: Place) {
+  const [card] = await findAlike(
+    records,
+    'timecards',
+    place,
+    { employee_id, work_date },
+    `and coalesce(data->>'clock_out', '') = '' and data->>'status' is distinct from 'clocked_out' order by id limit 1`,
+  )
+  return card
 }
 
 export const isOpen = (card: Fields) => !card.clock_out && card.status !== 'clocked_out'
@@ -58,12 +66,14 @@ async function addSecondStay(records: RecordWriter, card: ShopRecord): Promise<v
 /** Several a day are normal, but only one of them is open: two tills may have clocked the same person in. */
 export const timecards: Effects = {
   async find(records, data, place) {
-    const cards = await cardsOfDay(records, data, place)
-    return cards.find(isOpen) ?? cards.at(-1)
+    const { employee_id, work_date } = data
+    const open = await openOfDay(records, data, place)
+    const last = 'order by id desc limit 1'
+    return open ?? (await findAlike(records, 'timecards', place, { employee_id, work_date }, last))[0]
   },
   async findTwin(records, data, place) {
     const work_date = await dayOf(records, data, place.business_id)
-    const open = (await cardsOfDay(records, { ...data, work_date }, place)).find(isOpen)
+    const open = await openOfDay(records, { ...data, work_date }, place)
     // A till without a network sends clock-in and clock-out as one. That ends the stay which another till has begun.
     const isSame = open && (isOpen(data) || (isClockOut(data) && isLater(data.clock_out, open.clock_in)))
     return isSame ? open : undefined

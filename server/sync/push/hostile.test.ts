@@ -250,3 +250,62 @@ test('a staff password that is too short is told so', async () => {
   const { errors } = await push([{ entity: 'user', action: 'create', local_id: username, data }])
   expect(errors).toMatchObject([{ error: 'The password must have at least 6 characters.' }])
 })
+
+test('what a change looks for among a thousand alike is found by the database', async () => {
+  const { server, businessId, branchId, push } = await pushingShop()
+  const phone = '0771234567'
+  const create = (entity: string, data: Record<string, unknown>): Sent => {
+    const local_id = unique(entity)
+    return { entity, action: 'create', local_id, data }
+  }
+  const day = { work_date: '2026-01-05', clock_in: '2026-01-05T03:00:00Z', clock_out: '2026-01-05T04:00:00Z' }
+  const card = { employee_id: 5, status: 'clocked_out', total_hours: 1, ...day }
+  const paid = { employee_id: 5, loan_id: 7, repayment_id: 'first', notes: 'x'.repeat(100) }
+  const credit = { payment_method: 'credit_sale', payments: [], customer_phone: phone }
+  const cases: [kind: string, known: Sent, change: Sent][] = [
+    ['timecards', create('timecard', card), create('timecard', card)],
+    [
+      'salary_payments',
+      create('salary_payment', { ...paid, advance_payment: 5 }),
+      create('salary_payment', { ...paid, advance_payment: 6 }),
+    ],
+    [
+      'categories',
+      create('category', { category_name: 'Tea' }),
+      create('category', { category_name: 'Rice' }),
+    ],
+    ['customers', create('customer', { customer_name: 'Nimal', phone }), sale(0, 1, credit)],
+    [
+      'sales',
+      sale(0, 1, { sale_number: 'SAME' }),
+      { entity: 'sale', action: 'update', data: { sale_number: 'SAME', notes: 'x' } },
+    ],
+  ]
+  const read: Record<string, number> = {}
+  const untouched = server.database.transaction.bind(server.database)
+  for (const [kind, known, change] of cases) {
+    await push([known])
+    await server.database.query(
+      `insert into records (kind, business_id, branch_id, local_id, created_at, updated_at, created_no, change_no,
+                            changed_at, data)
+       select kind, business_id, branch_id, local_id || n, created_at, updated_at, created_no, change_no, changed_at, data
+         from records, generate_series(1, 1000) n
+        where kind = $1 and business_id = $2 and branch_id = $3 and local_id = $4`,
+      [kind, businessId, branchId, known.local_id],
+    )
+    const transaction = vi.spyOn(server.database, 'transaction').mockImplementation(work =>
+      untouched(tx => {
+        const query = async <Row>(sql: string, params?: unknown[]) => {
+          const rows = await tx.query<Row>(sql, params)
+          read[kind] = (read[kind] ?? 0) + JSON.stringify(rows).length
+          return rows
+        }
+        return work({ ...tx, query })
+      }),
+    )
+    await push([change])
+    transaction.mockRestore()
+  }
+  expect(Object.keys(read)).toHaveLength(cases.length)
+  expect(Object.entries(read).filter(([, letters]) => letters > 100_000)).toEqual([])
+})

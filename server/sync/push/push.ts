@@ -1,3 +1,4 @@
+import { sumOf } from '../../../common/money'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { mayWrite } from '../../../common/staff/rights'
 import type { Member } from '../../accounts/rights'
@@ -25,6 +26,8 @@ import { findWipedBranchIds, PUBLISHES, requireSender, requireWriter, sendAgain,
  * quick with up to 64 savepoints in a transaction.
  */
 const PORTION = 40
+/** Long bills are stored one by one: nobody else is heard while thousands of lines are put into words. */
+const PORTION_LINES = 1000
 /** The next changes wait for another turn by then: one record with a long picture takes as long as hundreds without. */
 const PORTION_MS = 250
 /** A till has given up by then, and sends again what it has no answer to. */
@@ -70,13 +73,20 @@ export async function applyChanges(
   return outcomes
 }
 
+const linesIn = ({ fields }: Change) => (Array.isArray(fields.items) ? fields.items.length : 0)
+
 /** Neighbours that can share a transaction. */
 function portionsOf(changes: Change[]): Change[][] {
   return gather(changes, (portion, change) => {
     const [first] = portion
-    const hasRoom = portion.length < PORTION || isOneBatch(first, change)
+    const hasRoom = portion.length < PORTION && sumOf(portion, linesIn) < PORTION_LINES
     const isSamePlace = first.place.business_id === change.place.business_id
-    return hasRoom && isSamePlace && !isPersonal(first.kind) && !isPersonal(change.kind)
+    return (
+      (hasRoom || isOneBatch(first, change)) &&
+      isSamePlace &&
+      !isPersonal(first.kind) &&
+      !isPersonal(change.kind)
+    )
   })
 }
 
