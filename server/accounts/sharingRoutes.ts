@@ -259,8 +259,10 @@ async function listAccess(queries: Queries, branch: Branch) {
     `select id, data->>'business_name' as name from businesses where business_id = any($1)`,
     [people.map(person => person.home_business_id)],
   )
+  const memberOf = new Map(members.map(member => [member.user_id, member]))
+  const nameOf = new Map(homes.map(({ id, name }) => [id, name]))
   return people.map(person => {
-    const member = members.find(({ user_id }) => user_id === person.id) as Membership // listed just above
+    const member = memberOf.get(person.id) as Membership // listed just above
     const isExternal = person.home_business_id !== branch.business_id
     return {
       user_id: person.id,
@@ -273,9 +275,7 @@ async function listAccess(queries: Queries, branch: Branch) {
       access_mode: accessMode(member, branch),
       is_external: isExternal,
       proved_number: isExternal ? provedNumber(person) : null,
-      other_business_name: isExternal
-        ? (homes.find(home => home.id === person.home_business_id)?.name ?? null)
-        : null,
+      other_business_name: isExternal ? (nameOf.get(person.home_business_id ?? 0) ?? null) : null,
     }
   })
 }

@@ -6,6 +6,8 @@ import { type Caller, callerOf, hire, newShop } from '../accounts/testing'
 import { writeRecords } from '../records/write'
 import { testServer, unique } from '../testing'
 import { connect } from '../testingSockets'
+import { listPrinterOwners } from './printers'
+import { onlineDevices, type Visit } from './visits'
 
 const REALTIME = '/api/v1/sync/ws'
 
@@ -252,4 +254,20 @@ test('a failure closes the socket for a new try, and prints no token', async () 
   expect(await office.closed).toBe(1011)
   expect(printed).toHaveBeenCalled()
   expect(JSON.stringify(printed.mock.calls)).not.toContain(owner.token)
+})
+
+test('of many people online each is looked at a few times, not once for every other', async () => {
+  let looks = 0
+  const visits = Array.from({ length: 2000 }, (_, id) => ({
+    session_id: String(id),
+    disconnected_at: null,
+    get user_id() {
+      looks += 1
+      return id
+    },
+  })) as Visit[] // all that is asked of them here
+  const query = async <Row>(sql: string) => (sql.includes('device_reports') ? [] : visits) as Row[]
+  expect(onlineDevices(visits)).toHaveLength(2000)
+  expect(await listPrinterOwners({ query }, { businessId: 1, branchId: 1 })).toHaveLength(2000)
+  expect(looks).toBeLessThan(20 * 2000)
 })

@@ -1,7 +1,7 @@
 import type { Scope } from '../accounts/scope'
 import type { Queries } from '../database/database'
 import type { DeviceReport } from './deviceReports'
-import { listOnlineVisits } from './visits'
+import { listOnlineVisits, type Visit } from './visits'
 
 type Printers = NonNullable<DeviceReport['printers']>
 
@@ -14,13 +14,17 @@ export async function listPrinterOwners(queries: Queries, place: Scope) {
   )
   const reports = new Map(rows.map(row => [String(row.visit_id), row.printers]))
 
-  const owners = new Map(visits.map(visit => [visit.user_id, visit]))
-  return [...owners.values()].map(({ user_id, username, full_name }) => {
-    const own = visits.flatMap(visit =>
-      visit.user_id === user_id ? (reports.get(visit.session_id) ?? []) : [],
-    )
-    const devices = visits.flatMap(({ session_id, client_device_id: device_id, ...visit }) => {
-      const report = visit.user_id === user_id && reports.get(session_id)
+  const visitsOf = new Map<number, Visit[]>()
+  for (const visit of visits) {
+    const his = visitsOf.get(visit.user_id)
+    if (his) his.push(visit)
+    else visitsOf.set(visit.user_id, [visit])
+  }
+  return [...visitsOf].map(([user_id, his]) => {
+    const { username, full_name } = his.at(-1) as Visit // everybody here has one
+    const own = his.flatMap(visit => reports.get(visit.session_id) ?? [])
+    const devices = his.flatMap(({ session_id, client_device_id: device_id }) => {
+      const report = reports.get(session_id)
       return report && device_id ? [{ ...report, device_id }] : []
     })
     const devicesWith = (count: 'printer_count' | 'barcode_printer_count') => [

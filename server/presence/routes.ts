@@ -61,7 +61,7 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
     const place = await askedPlace(database, request)
     const visits = await listVisits(database, place)
     const online = onlineDevices(visits)
-    const history = visits.map(visit => ({ ...withStatus(visit, online), already_signed_in: false }))
+    const history = withStatus(visits, online).map(visit => ({ ...visit, already_signed_in: false }))
     return { success: true, online, history, blocks: await listBlocks(database, place) }
   })
 

@@ -121,6 +121,9 @@ export async function listOnlineVisits(queries: Queries, place: Scope): Promise<
   return (await readVisits(queries, place, '3 minutes')).filter(visit => !visit.disconnected_at)
 }
 
+/** Of a hundred devices in a week. Anybody may connect as often as he likes, and everybody waits while this is written out. */
+const MOST_VISITS = 5000
+
 async function readVisits(
   queries: Queries,
   { businessId, branchId }: Scope,
@@ -143,8 +146,8 @@ async function readVisits(
         and block.device_id = visit.device_id
       where visit.business_id = $1 and visit.branch_id is not distinct from $2
         and visit.last_seen_at > now() - $3::interval
-      order by visit.started_at desc, visit.id desc`,
-    [businessId, branchId, seenWithin],
+      order by visit.started_at desc, visit.id desc limit $4`,
+    [businessId, branchId, seenWithin, MOST_VISITS],
   )
 }
 
@@ -160,12 +163,15 @@ export function onlineDevices(visits: Visit[]): OnlineDevice[] {
   for (const visit of visits)
     if (!visit.disconnected_at)
       devices.set(`${visit.user_id} ${visit.client_device_id ?? visit.session_id}`, visit)
-  const online = [...devices.values()]
-  return online.map(visit => withStatus(visit, online))
+  return withStatus([...devices.values()])
 }
 
-export function withStatus(visit: Visit, online: Visit[]): OnlineDevice {
-  const duplicate =
-    !visit.disconnected_at && online.filter(({ user_id }) => user_id === visit.user_id).length > 1
-  return { ...visit, duplicate, status_label: duplicate ? 'dup' : 'user online' }
+/** `online`: all who are there now, by whom a person on two devices is known. */
+export function withStatus(visits: Visit[], online = visits): OnlineDevice[] {
+  const devices = new Map<number, number>()
+  for (const { user_id } of online) devices.set(user_id, (devices.get(user_id) ?? 0) + 1)
+  return visits.map(visit => {
+    const duplicate = !visit.disconnected_at && (devices.get(visit.user_id) ?? 0) > 1
+    return { ...visit, duplicate, status_label: duplicate ? 'dup' : 'user online' }
+  })
 }
