@@ -4,8 +4,8 @@ import { askedBy, requireSession, SESSION_ENDED } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { type RecordRow, toRecord } from '../records/read'
-import { askedPlace } from '../sync/reads'
+import { readPortions } from '../records/portions'
+import { askedPlace, sendList } from '../sync/reads'
 import { askedBank, listBanks, listPublicBanks, readBank, requirePlatformOwner } from './banks'
 
 const banksQuery = z.object({ active_only: z.stringbool().default(true) })
@@ -62,15 +62,12 @@ export async function bankRoutes(app: FastifyInstance, ground: Ground): Promise<
   })
 
   /** The saved accounts of exactly one branch; without a branch, those that belong to none. */
-  app.get('/api/v1/bank-account-profiles', async request => {
+  app.get('/api/v1/bank-account-profiles', async (request, reply) => {
     const { branch_id, include_deleted } = accountsQuery.parse(request.query)
     const { businessId } = askedPlace(request)
     await requireMember(database, requireSession(request), businessId, branch_id)
-    const rows = await database.query<RecordRow>(
-      `select * from bank_account_profiles
-        where business_id = $1 and branch_id is not distinct from $2 and ($3 or deleted_at is null) order by id`,
-      [businessId, branch_id, include_deleted],
-    )
-    return rows.map(row => toRecord<'bank_account_profiles'>(row))
+    const isAsked = `kind = 'bank_account_profiles' and business_id = $1 and branch_id is not distinct from $2
+      and ($3 or deleted_at is null)`
+    return sendList(reply, readPortions(database, isAsked, [businessId, branch_id, include_deleted]))
   })
 }

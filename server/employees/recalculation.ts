@@ -17,9 +17,12 @@ import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { pauses } from '../http/pauses'
 import { Refusal } from '../http/refusal'
-import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, toRecord } from '../records/read'
+import { readPortions } from '../records/portions'
+import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, toRecords } from '../records/read'
 import { writeRecords } from '../records/write'
+import { sendJson } from '../sync/reads'
 
 const ADDRESS = '/api/v1/employees/attendance/bulk-edit'
 /** The tills of the business wait for one portion at most. */
@@ -54,9 +57,10 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
     return selection
   }
 
-  app.post(`${ADDRESS}/records`, async request => ({
-    updated_records: await readCards(database, await askedSelection(request)),
-  }))
+  app.post(`${ADDRESS}/records`, async (request, reply) => {
+    const portions = readPortions(database, SELECTED, selectedBy(await askedSelection(request)))
+    return sendJson(reply, 'updated_records', portions)
+  })
 
   app.post(
     `${ADDRESS}/preview`,
@@ -85,16 +89,21 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
 }
 
 /** `lower` is what the index of days holds. */
-async function readCards(queries: Queries, selection: Selection): Promise<Card[]> {
+const SELECTED = `kind = 'timecards' and business_id = $1 and branch_id = $2 and deleted_at is null
+  and data->>'employee_id' = any($3) and lower(data->>'work_date') between $4 and $5`
+
+const selectedBy = (selection: Selection): [number, ...unknown[]] => {
   const { business_id, branch_id, employee_ids, start_date, end_date } = selection
+  const days = [start_date ?? '0000-01-01', end_date ?? '9999-12-31']
+  return [business_id, branch_id, employee_ids.map(String), ...days]
+}
+
+async function readCards(queries: Queries, selection: Selection): Promise<Card[]> {
   const rows = await queries.query<RecordRow>(
-    `select ${RECORD_COLUMNS} from timecards
-      where business_id = $1 and branch_id = $2 and deleted_at is null and data->>'employee_id' = any($3)
-        and lower(data->>'work_date') between $4 and $5
-      order by id`,
-    [business_id, branch_id, employee_ids.map(String), start_date ?? '0000-01-01', end_date ?? '9999-12-31'],
+    `select ${RECORD_COLUMNS} from records where ${SELECTED} order by id`,
+    selectedBy(selection),
   )
-  return rows.map(row => toRecord<'timecards'>(row))
+  return toRecords<'timecards'>(rows)
 }
 
 async function plan(queries: Queries, selection: Selection) {
@@ -113,7 +122,12 @@ async function plan(queries: Queries, selection: Selection) {
       return changes ? [{ record, changes }] : []
     })
 
-  const updates = payAnew(cards)
+  const updates: ReturnType<typeof payAnew> = []
+  const pause = pauses()
+  for (const card of cards) {
+    updates.push(...payAnew([card]))
+    await pause()
+  }
   const payable = updates.map(({ record }) => record)
   // Nothing to store, and a save that is sent twice finds its own changes and is refused.
   const versions = [...payable, ...present].map(record => [record.id, record.updated_at])

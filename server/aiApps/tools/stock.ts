@@ -4,7 +4,7 @@ import { hasPermission } from '../../../common/staff/permissions'
 import { readNumber } from '../../../common/text/numbers'
 import { type Member, requireRight } from '../../accounts/rights'
 import { Refusal } from '../../http/refusal'
-import { findRecord, listRecords, type RecordRow, toRecord } from '../../records/read'
+import { findRecord, type RecordRow, toRecord } from '../../records/read'
 import { id, quantity, request_key, rupees, type Toolbox, words } from './toolbox'
 import { findRepeated, pick, requireProduct, showProduct, type Writer, writeAt } from './workplace'
 
@@ -80,14 +80,21 @@ export function offerStock({ offer, localId }: Toolbox): void {
         `select data from stock_movements where business_id = $1 and data->>'bill_id' = any($2) and deleted_at is null`,
         [place.business_id, bills.map(bill => String(bill.id))],
       )
-      const suppliers = await listRecords(database, 'suppliers', place.business_id)
+      const linesOf = new Map(bills.map(({ id }): [number, object[]] => [id, []]))
+      for (const { data } of lines)
+        linesOf
+          .get(Number(data.bill_id))
+          ?.push(pick(data, ['product_id', 'movement_type', 'quantity', 'cost']))
+      const suppliers = await database.query(
+        `select id, data->'supplier_name' as supplier_name from suppliers
+          where business_id = $1 and deleted_at is null order by id`,
+        [place.business_id],
+      )
       return {
-        suppliers: suppliers.map(supplier => pick(supplier, ['id', 'supplier_name'])),
+        suppliers,
         bills: bills.map(bill => ({
           ...pick(toRecord(bill), BILL_FIELDS),
-          lines: lines
-            .filter(({ data }) => Number(data.bill_id) === bill.id)
-            .map(({ data }) => pick(data, ['product_id', 'movement_type', 'quantity', 'cost'])),
+          lines: linesOf.get(bill.id),
         })),
       }
     },

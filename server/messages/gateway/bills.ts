@@ -79,6 +79,9 @@ export async function queueAutomaticBills(database: Database, config: Address): 
       .catch(error => console.error(`Automatic bills of branch ${branch.branch_id}`, error))
 }
 
+/** The rest waits until the bills of the other branches have had their turn. */
+const BILLS_AT_ONCE = 200
+
 async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, config: Address): Promise<void> {
   const phone = await findPhone(tx, branch, 'for update')
   if (!phone) return
@@ -88,10 +91,10 @@ async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, config
   )
   if (!since) return
   // Changed ones too: the customer is often named right after the payment.
-  const rows = await tx.query<RecordRow>(
+  const rows = await tx.query<RecordRow & { change_no: number }>(
     `select * from sales where business_id = $1 and branch_id = $2 and change_no > $3 and change_no <= $4
-        and created_at >= $5 and deleted_at is null order by change_no`,
-    [phone.business_id, phone.branch_id, since.change_no, lastNo, since.time],
+        and created_at >= $5 and deleted_at is null order by change_no limit $6`,
+    [phone.business_id, phone.branch_id, since.change_no, lastNo, since.time, BILLS_AT_ONCE],
   )
   const queued = await tx.query<{ sale_id: number }>(
     'select sale_id from sms_jobs where business_id = $1 and sale_id = any($2)',
@@ -113,6 +116,6 @@ async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, config
   }
   await tx.query(
     'update sms_phones set receipts_change_no = greatest(receipts_change_no, $2) where id = $1',
-    [phone.id, lastNo],
+    [phone.id, rows.length < BILLS_AT_ONCE ? lastNo : rows.at(-1)?.change_no],
   )
 }

@@ -187,3 +187,14 @@ test('only new completed sales with a mobile number are sent by themselves, each
   expect(await linkOf()).toBe(`https://pos.example.lk/b/${unnamed.data?.sale_number}?${businessId}`)
   expect((await view()).jobs.map(job => job.phone)).toEqual(['+94770000005', '+94770000002'])
 })
+
+test('a day of bills that come at once is sent bit by bit, and none is left out', SLOW, async () => {
+  const { server, call, device, push, database, businessId } = await shopWithPhone()
+  await call('PATCH', device, { receipts_enabled: true, paused: true })
+  await push(Array.from({ length: 250 }, () => sale(0, 1, { customer_phone: '0770000002' })))
+  const queued = async () => {
+    await queueAutomaticBills(database, server.config)
+    return (await database.query('select from sms_jobs where business_id = $1', [businessId])).length
+  }
+  await expect.poll(queued).toBe(250)
+})

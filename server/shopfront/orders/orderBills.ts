@@ -41,7 +41,10 @@ export async function billOrder(
   const { business_id, agreed } = order
   const ids = agreed.items.map(item => item.product_id)
   const products = await findRecords(records, 'products', business_id, ids)
-  const categories = await listRecords(records, 'categories', business_id)
+  const productOf = new Map(products.filter(one => !one.deleted_at).map(one => [one.id, one]))
+  const categoryIds = products.map(one => Number(one.category_id)).filter(Number.isSafeInteger)
+  const categories = await findRecords(records, 'categories', business_id, categoryIds)
+  const categoryOf = new Map(categories.map(one => [one.id, one]))
   const branches = await listRecords(records, 'branches', business_id)
   // In a restored backup the order waits once more, and a till may have brought its bill back already.
   const billIds = branches.map(({ id }) => billIdOf(order, id))
@@ -51,7 +54,7 @@ export async function billOrder(
 
   const linesByBranch = new Map<number, SalePayloadItem[]>()
   for (const item of agreed.items) {
-    const product = products.find(({ id, deleted_at }) => id === item.product_id && !deleted_at)
+    const product = productOf.get(item.product_id)
     const branch = branches.find(one =>
       product?.branch_id ? one.id === product.branch_id : one.is_main_branch,
     )
@@ -59,8 +62,11 @@ export async function billOrder(
     if (!product || !branch) throw new Refusal(409, `${item.product_name} is no longer among your products.`)
     if (!billed.has(billIdOf(order, branch.id)))
       requireStock(product, item.product_name, wanted.get(String(product.id)) ?? 0)
-    const category = categories.find(({ id }) => id === Number(product.category_id))
-    const line = { ...goodsLine(item, product), category_name: textOf(category?.category_name) }
+    const category = categoryOf.get(Number(product.category_id))
+    const line = {
+      ...goodsLine(item, product),
+      category_name: textOf(category?.deleted_at ? null : category?.category_name),
+    }
     linesByBranch.set(branch.id, [...(linesByBranch.get(branch.id) ?? []), line])
   }
 

@@ -22,7 +22,12 @@ export async function findKnownBills(queries: Queries, place: Destination, billI
     [billIds],
   )
   const byId = new Map<string, KnownBill[]>()
-  for (const bill of bills) byId.set(bill.bill_id, [...(byId.get(bill.bill_id) ?? []), bill])
+  // Any shop may have as many of one id as it likes.
+  for (const bill of bills) {
+    const alike = byId.get(bill.bill_id)
+    if (alike) alike.push(bill)
+    else byId.set(bill.bill_id, [bill])
+  }
   const others = new Map<string, NonNullable<SheetImportCheck['other_targets']>[number]>()
   const counts = { existing_differences: 0, target_conflicts: 0 }
 
