@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as passwords from '../../accounts/passwords'
 import { hire } from '../../accounts/testing'
+import type { Database } from '../../database/database'
 import { unique } from '../../testing'
 import { HOSTILE_VALUES, withHostile } from '../../testingHostile'
 import type { PushAnswer } from './outcome'
@@ -251,6 +252,41 @@ test('a staff password that is too short is told so', async () => {
   expect(errors).toMatchObject([{ error: 'The password must have at least 6 characters.' }])
 })
 
+/** Hears what each statement of a transaction is given and what it finds. */
+function watchStatements(database: Database, hear: (params: unknown[], rows: unknown[]) => void) {
+  const untouched = database.transaction.bind(database)
+  const transaction = vi.spyOn(database, 'transaction').mockImplementation(work =>
+    untouched(tx => {
+      const query = async <Row>(sql: string, params: unknown[] = []) => {
+        const rows = await tx.query<Row>(sql, params)
+        hear(params, rows)
+        return rows
+      }
+      return work({ ...tx, query })
+    }),
+  )
+  return () => transaction.mockRestore()
+}
+
+test('bills of thousands of lines are put into words one by one, also in one batch', async () => {
+  const { server, push, stored } = await pushingShop()
+  const bill = (batch: object): Sent => {
+    const { local_id, ...rest } = sale(0, 1)
+    const items = many(1500, at => ({ local_id: `${local_id}-${at}`, product_name: 'Tea', quantity: 1 }))
+    return { ...rest, local_id, data: { ...rest.data, items }, ...batch }
+  }
+  let most = 0
+  const stop = watchStatements(server.database, ([first]) => {
+    most = Math.max(most, String(first).split('"kind":"sale_items"').length - 1)
+  })
+  await push(many(3, () => bill({})))
+  await push(many(3, () => bill({ ledger_batch_id: 'one' })))
+  stop()
+  expect(await stored('sale_items')).toHaveLength(9000)
+  expect(most).toBeGreaterThan(1000)
+  expect(most).toBeLessThanOrEqual(2000)
+})
+
 test('what a change looks for among a thousand alike is found by the database', async () => {
   const { server, businessId, branchId, push } = await pushingShop()
   const phone = '0771234567'
@@ -282,7 +318,6 @@ test('what a change looks for among a thousand alike is found by the database', 
     ],
   ]
   const read: Record<string, number> = {}
-  const untouched = server.database.transaction.bind(server.database)
   for (const [kind, known, change] of cases) {
     await push([known])
     await server.database.query(
@@ -293,18 +328,11 @@ test('what a change looks for among a thousand alike is found by the database', 
         where kind = $1 and business_id = $2 and branch_id = $3 and local_id = $4`,
       [kind, businessId, branchId, known.local_id],
     )
-    const transaction = vi.spyOn(server.database, 'transaction').mockImplementation(work =>
-      untouched(tx => {
-        const query = async <Row>(sql: string, params?: unknown[]) => {
-          const rows = await tx.query<Row>(sql, params)
-          read[kind] = (read[kind] ?? 0) + JSON.stringify(rows).length
-          return rows
-        }
-        return work({ ...tx, query })
-      }),
-    )
+    const stop = watchStatements(server.database, (_params, rows) => {
+      read[kind] = (read[kind] ?? 0) + JSON.stringify(rows).length
+    })
     await push([change])
-    transaction.mockRestore()
+    stop()
   }
   expect(Object.keys(read)).toHaveLength(cases.length)
   expect(Object.entries(read).filter(([, letters]) => letters > 100_000)).toEqual([])
