@@ -180,7 +180,7 @@ test.each([
   ['nothing', { total_amount: 0, payments: [], items: [] }, 0],
   ['the goods beside it', { total_amount: 150, payments: [{ method: 'cash', amount: 150 }] }, 0],
   ['a bill that does not count', { status: 'voided' }, 0],
-  ['money that is paid back', { refund_original_sale_number: '7' }, 0],
+  ['money that is paid back', { refund_original_sale_number: '7', total_amount: -1150 }, 0],
   [
     'goods that nobody had bought',
     { total_amount: 0, payments: [], items: [{ quantity: -1, line_total: -1000 }] },
