@@ -130,7 +130,8 @@ export async function acceptDevices(
   { maxMessageBytes = MAX_MESSAGE_BYTES } = {},
 ): Promise<ReadonlySet<DeviceSocket>> {
   const { database } = ground
-  const mayBeRead = limitJson(app)
+  // Devices send their changes elsewhere.
+  const mayBeRead = limitJson(app, { bytesOfARow: 0 })
   const open = new Set<DeviceSocket>()
   const unfinished = new Set<Promise<void>>()
   app.addHook('onClose', async () => {

@@ -31,13 +31,17 @@ export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute
  * the parts of a text before that, and says whether its sender may go on for this minute; without a text, whether he
  * may send one.
  */
-export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer) => boolean {
+export function limitJson(
+  app: FastifyInstance,
+  { bytesOfARow = BYTES_OF_A_ROW } = {},
+): (sender: Sender, text?: Buffer) => boolean {
   const maySender = limitPerMinute(app, PARTS_OF_A_SENDER)
   const mayStore = limitPerMinute(app, BYTES_A_DAY * PEOPLE_OF_A_FOUNDER, { minutes: 24 * 60 })
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
   return (sender, text = NOTHING) => {
     const network = networkOf(sender.ip)
-    const parts = Math.max(partsOf(text), text.length / BYTES_PER_PART)
+    const { parts: signs, objects } = countParts(text)
+    const parts = Math.max(signs, text.length / BYTES_PER_PART)
     if (!sender.session) {
       if (parts < PARTS_OF_A_SIGN_IN) return mayNetwork(`sign-ins of ${network}`, parts)
       return mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
@@ -46,7 +50,7 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const isBulk = parts > PARTS_OF_SALES
     // By themselves: comparisons of whole devices must not use up what sales need.
     const kind = isBulk ? 'bulk' : 'sales'
-    const bytes = text.length + countSigns(text, BRACE) * BYTES_OF_A_ROW
+    const bytes = text.length + objects * bytesOfARow
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
       !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, bytes)
@@ -76,13 +80,15 @@ const COMMA = 44
 const BRACKET = 91
 const BRACE = 123
 
-export const partsOf = (text: Buffer) => countSigns(text, COMMA, BRACKET, BRACE)
+export const partsOf = (text: Buffer) => countParts(text).parts
 
-function countSigns(text: Buffer, one: number, other = one, third = one): number {
-  let count = 0
+function countParts(text: Buffer): { parts: number; objects: number } {
+  let others = 0
+  let objects = 0
   for (let at = 0; at < text.length; at++) {
     const sign = text[at]
-    if (sign === one || sign === other || sign === third) count++
+    if (sign === COMMA || sign === BRACKET) others++
+    else if (sign === BRACE) objects++
   }
-  return count
+  return { parts: others + objects, objects }
 }
