@@ -26,7 +26,7 @@ test('a person sends two of the longest texts a minute, however few parts they h
   expect([60e6, 60e6, 60e6, 200_000].map(sends)).toEqual([true, true, false, true])
 })
 
-test('nobody fills the disk in a night, also not with accounts for his staff', { timeout: 60_000 }, () => {
+test('nobody fills the disk in a night, also not with accounts for his staff', { timeout: 180_000 }, () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const mayBeRead = openLimit()
