@@ -8,7 +8,14 @@ import {
 import { buildSharePatch, mergeSharedSettings, raiseRow } from './fileSettings'
 import { computeLandedCosts, normalizeCalculatorSettings, shouldUseOriginalCost } from './landedCosts'
 import { addLegacyReceipts, rebuildFileProgress } from './rebuildProgress'
-import { checkImportQuantity, findLinkedProduct, formatReceiptLine, rowRemaining } from './receipts'
+import {
+  addReceipts,
+  checkImportQuantity,
+  findLinkedProduct,
+  formatReceiptLine,
+  type ImportReceipt,
+  rowRemaining,
+} from './receipts'
 import { buildSourceNote, withoutImportNotes } from './sourceNote'
 import { readLoadListWorkbook } from './workbook/readLoadList'
 import { supplierWorkbook } from './workbook/testing'
@@ -128,4 +135,11 @@ test('no merge loses a receipt or a removal, and receipts that were never claime
     skipped: 1,
     patch: { progress: { row: { receipts: [{ id: 'claimed', business_id: 1, branch_id: 2 }] } } },
   })
+})
+
+test('any number of receipts for one row is added in a moment, each once', { timeout: 5000 }, () => {
+  const receipts = Array.from({ length: 200_000 }, (_, at) => ({ id: String(at % 100_000), quantity: 1 }))
+  expect(addReceipts({ receipts: receipts.slice(0, 1) }, receipts as ImportReceipt[]).receipts).toHaveLength(
+    100_000,
+  )
 })

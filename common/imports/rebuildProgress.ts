@@ -1,6 +1,6 @@
 import type { LoadListRow } from './loadList'
 import {
-  addReceipt,
+  addReceipts,
   findLinkedProduct,
   type ImportDestination,
   type ImportProgress,
@@ -32,7 +32,7 @@ export function rebuildFileProgress(
     const known = progress[id]
     const entry: ImportProgressEntry = { ...importProgress, ...known, receipts: known?.receipts ?? [] }
     if (importProgress.removed) entry.removed = true
-    progress[id] = (importProgress.receipts ?? []).reduce(addReceipt, entry)
+    progress[id] = addReceipts(entry, importProgress.receipts ?? [])
   }
 
   const addNoted = ({ notes }: Noted, noted?: LinkedProduct) => {
@@ -41,7 +41,7 @@ export function rebuildFileProgress(
       if (receipt.fileId !== fileId || (source && wanted && !isSameId(source, wanted))) continue
       const product = products.find(one => namesProductById(receipt, one)) ?? noted
       const linked = linkReceipt({ ...destination, ...receipt }, product)
-      progress[receipt.row_id] = addReceipt(progress[receipt.row_id], linked)
+      progress[receipt.row_id] = addReceipts(progress[receipt.row_id], [linked])
     }
   }
   for (const product of products) addNoted(product, product)
@@ -87,7 +87,7 @@ export async function addLegacyReceipts(
   if (!(quantity > 0 && quantity <= row.quantity)) return entry
   const { fileId } = file
   const receipt = { id: `legacy:${key}:${row.id}`, fileId, row_id: row.id, ...destination, quantity }
-  return addReceipt({ ...entry, fileId }, linkReceipt(receipt, product))
+  return addReceipts({ ...entry, fileId }, [linkReceipt(receipt, product)])
 }
 
 const openingStock = (movements: readonly StockIn[]) =>

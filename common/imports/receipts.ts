@@ -102,11 +102,16 @@ export function isSoundReceipt(receipt: Partial<ImportReceipt> | null | undefine
   return Boolean(receipt?.id) && Number.isFinite(quantity) && quantity > 0
 }
 
-export function addReceipt(entry: Entry, receipt: ImportReceipt): ImportProgressEntry {
-  if (!isSoundReceipt(receipt)) throw new Refusal(INVALID_RECEIPT)
-  const receipts = entry?.receipts ?? []
-  const isKnown = receipts.some(({ id }) => isSameId(id, receipt.id))
-  return { ...entry, receipts: isKnown ? receipts : [...receipts, receipt] }
+/** Those that are not there yet. */
+export function addReceipts(entry: Entry, sent: readonly ImportReceipt[]): ImportProgressEntry {
+  if (!sent.every(isSoundReceipt)) throw new Refusal(INVALID_RECEIPT)
+  const receipts = [...(entry?.receipts ?? [])]
+  const known = new Set(receipts.map(({ id }) => String(id)))
+  for (const receipt of sent) {
+    if (!known.has(String(receipt.id))) receipts.push(receipt)
+    known.add(String(receipt.id))
+  }
+  return { ...entry, receipts }
 }
 
 export const formatReceiptLine = (receipt: ImportReceipt) => RECEIPT_LINE + JSON.stringify(receipt)

@@ -1,7 +1,7 @@
 import type { SharedState } from '../../common/imports/fileSettings'
 import type { ColumnMapping } from '../../common/imports/mappingFields'
 import {
-  addReceipt,
+  addReceipts,
   type ImportProgressEntry,
   importedUnits,
   linkReceipt,
@@ -105,8 +105,10 @@ async function mergeRows(
   ])
   const merged = rows.map(({ row_id, progress, claim_token }) => {
     const { receipts = [], removed, useOriginalCost = progress?.useOriginalCost } = sent[row_id] ?? {}
-    let entry: ImportProgressEntry = { receipts: [], ...progress, fileId: key[1], useOriginalCost }
-    for (const receipt of receipts) entry = addReceipt(entry, { ...receipt, row_id })
+    let entry = addReceipts(
+      { ...progress, fileId: key[1], useOriginalCost },
+      receipts.map(receipt => ({ ...receipt, row_id })),
+    )
     if (removed && !entry.removed) entry = { ...entry, removed, removed_at: new Date().toISOString() }
     return {
       row_id,

@@ -43,10 +43,13 @@ export async function integrityRoutes(app: FastifyInstance, { database: queries 
     }
   })
 
-  app.get('/api/v1/sync/integrity/hashes', async request => {
+  app.get('/api/v1/sync/integrity/hashes', async (request, reply) => {
     const { table } = z.object({ table: comparedTable }).parse(request.query)
     const rows = await readHashes({ queries, place: askedPlace(request), table })
-    return { table, count: rows.length, rows }
+    function* inWords() {
+      for (const row of rows) yield [{ json: JSON.stringify(row) }]
+    }
+    return sendJson(reply, 'rows', inWords(), count => ({ table, count }))
   })
 
   app.get('/api/v1/sync/integrity/rows', async (request, reply) => {

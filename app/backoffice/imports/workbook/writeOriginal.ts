@@ -1,6 +1,6 @@
 import type { SharedState } from '../../../../common/imports/fileSettings'
 import type { LoadListWorkbook } from '../../../../common/imports/loadList'
-import { addReceipt, type ImportProgress } from '../../../../common/imports/receipts'
+import { addReceipts, type ImportProgress } from '../../../../common/imports/receipts'
 import { mapSheets, writeImportColumns } from '../../../../common/imports/workbook/writeBalance'
 import { Refusal } from '../../../../common/refusal'
 import { parseLoadListWorkbook } from './workbookJobs'
@@ -40,7 +40,7 @@ export async function writeProgressToOriginalFile(
         'The original worksheet items changed. Local progress is saved; reopen the latest file before writing to it.',
       )
     const written = now.importProgress
-    if (written) merged[row.id] = (written.receipts ?? []).reduce(addReceipt, merged[row.id] ?? written)
+    if (written) merged[row.id] = addReceipts(merged[row.id] ?? written, written.receipts ?? [])
   }
 
   const sheets = mapSheets(onDisk.sheets, options.columnMapping, options.sourceQuantities)
