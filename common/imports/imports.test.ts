@@ -13,7 +13,6 @@ import {
   checkImportQuantity,
   findLinkedProduct,
   formatReceiptLine,
-  type ImportReceipt,
   rowRemaining,
 } from './receipts'
 import { buildSourceNote, withoutImportNotes } from './sourceNote'
@@ -138,8 +137,10 @@ test('no merge loses a receipt or a removal, and receipts that were never claime
 })
 
 test('any number of receipts for one row is added in a moment, each once', { timeout: 5000 }, () => {
-  const receipts = Array.from({ length: 200_000 }, (_, at) => ({ id: String(at % 100_000), quantity: 1 }))
-  expect(addReceipts({ receipts: receipts.slice(0, 1) }, receipts as ImportReceipt[]).receipts).toHaveLength(
-    100_000,
-  )
+  const receipts = Array.from({ length: 200_000 }, (_, at) => ({
+    id: String(at % 100_000),
+    row_id: 'Load:2',
+    quantity: 1,
+  }))
+  expect(addReceipts({ receipts: receipts.slice(0, 1) }, receipts).receipts).toHaveLength(100_000)
 })
