@@ -1,6 +1,5 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { sumOf } from '../../common/money'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
 import { isTooLong, limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
@@ -32,6 +31,11 @@ export async function readRequests(
 
   const mayBeRead = limitJson(app)
   const inTurn = readInTurn(app)
+  function refusalFor(request: FastifyRequest, text: Buffer): Refusal | undefined {
+    if (!mayBeRead(request, text)) return new Refusal(429, TOO_MUCH_AT_ONCE)
+    const isFar = isTooLong(text, request.routeOptions.config.mostParts)
+    return isFar ? new Refusal(413, 'This list is too long to be sent at once.') : undefined
+  }
   app.addHook('preParsing', async request => {
     if (request.method === 'GET') return
     if (!mayBeRead(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
@@ -43,9 +47,8 @@ export async function readRequests(
   })
   app.removeContentTypeParser('application/json')
   app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, body: Buffer, done) => {
-    if (!mayBeRead(request, body)) return done(new Refusal(429, TOO_MUCH_AT_ONCE))
-    if (isTooLong(body, request.routeOptions.config.mostParts))
-      return done(new Refusal(413, 'This list is too long to be sent at once.'))
+    const refusal = refusalFor(request, body)
+    if (refusal) return done(refusal)
     inTurn(request, body, text => {
       let value: unknown
       try {
@@ -80,16 +83,14 @@ export async function readRequests(
   })
   app.addHook('preValidation', async request => {
     if (!unreadForms.delete(request)) return
+    // The file has been counted. What an import's form says beside it may be as large, and is read as JSON.
+    const texts = Object.values(request.body ?? {}).filter(value => typeof value === 'string')
+    const text = Buffer.from(texts.join())
+    if (request.session) countFile(request.session.person, text.length)
+    const refusal = refusalFor(request, text)
+    if (refusal) throw refusal
+    await new Promise<void>(resolve => inTurn(request, text, () => resolve()))
     request.body = clean(request.body)
-    // The file has been counted. What an import's form says beside it may be as large.
-    const texts = Object.values(request.body ?? {}).map(value =>
-      typeof value === 'string' ? value.length : 0,
-    )
-    if (request.session)
-      countFile(
-        request.session.person,
-        sumOf(texts, length => length),
-      )
   })
 }
 

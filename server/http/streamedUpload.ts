@@ -31,6 +31,7 @@ export function streamedUpload(rules: {
 }) {
   return {
     config: {
+      mostParts: 200_000,
       multipartOptions: {
         limits: { fileSize: rules.mostBytes, fieldSize: 8_000_000, fields: rules.mostFields ?? 4 },
       },

@@ -259,6 +259,11 @@ test('hostile files and ids are refused in one sentence, and the server goes on'
   ]
   for (const [bytes, detail] of refused)
     expect((await upload(bytes)).body).toEqual({ success: false, detail })
+  // All that a form says beside its file is read like any other request.
+  const progress = Object.fromEntries(Array.from({ length: 200_000 }, (_, row) => [row, {}]))
+  expect((await upload(LIST, 'list', { progress })).body.detail).toBe(
+    'This list is too long to be sent at once.',
+  )
   expect((await upload(LIST, '..%2Flist')).body.detail).toBe('This is not the id of an uploaded file.')
   expect((await upload(LIST)).status).toBe(200)
   for (const path of ['xl/media/../workbook.xml', '../../etc/passwd'])
