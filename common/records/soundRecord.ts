@@ -111,7 +111,7 @@ const READ_TOGETHER = [
 ]
 const MOST_TOGETHER = 20_000
 /** What a bill was before its edit has its own lines, and as many other fields as a bill. */
-const MOST_OF_LINES = 400_000
+const MOST_OF_LINES = 1_000_000
 const MOST_FIELDS = 100
 /** A company may buy hundreds at once. */
 const MOST_OF_VOUCHERS = 200_000

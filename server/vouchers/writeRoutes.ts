@@ -4,6 +4,7 @@ import { readCents, toCents, toRupees } from '../../common/money'
 import { adjustVoucher } from '../../common/vouchers/moves'
 import { formatVoucherMoney, type GiftVoucher, MOST_VOUCHERS_IN_BATCH } from '../../common/vouchers/voucher'
 import { requireSession } from '../accounts/gate'
+import { limitADay } from '../http/dayLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { announceDeed } from '../push/announce'
@@ -54,7 +55,10 @@ const markBody = z.object({
 })
 const idParams = z.object({ id: z.coerce.number().int() })
 
+const VOUCHERS_A_DAY = 50_000
+
 export async function voucherWriteRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const countVouchers = limitADay(app, VOUCHERS_A_DAY, 'vouchers')
   const { database } = ground
   async function requireToCome(businessId: number, day: string | null): Promise<void> {
     if (day && day < (await readToday(database, businessId)))
@@ -75,6 +79,7 @@ export async function voucherWriteRoutes(app: FastifyInstance, ground: Ground): 
   app.post(`${VOUCHERS}/bulk`, async request => {
     const businessId = await requireVoucherRight(database, request, 'create')
     const { quantity, batch_name, ...wanted } = bulkBody.parse(request.body)
+    countVouchers(requireSession(request), quantity)
     await requireToCome(businessId, wanted.expiry_date)
     return writeRecords(database, businessId, async records => {
       const made = await findGenerated(records, businessId, wanted.request_id)

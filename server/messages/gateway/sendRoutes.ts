@@ -10,6 +10,8 @@ import {
   WRONG_NUMBERS,
 } from '../../../common/messages/gateway'
 import { readCents } from '../../../common/money'
+import { requireSession } from '../../accounts/gate'
+import { limitADay } from '../../http/dayLimit'
 import type { Ground } from '../../http/ground'
 import { publicOriginOf } from '../../http/originOf'
 import { Refusal } from '../../http/refusal'
@@ -42,7 +44,11 @@ const campaignForm = z.object({
 })
 const statusForm = z.object({ status: z.enum(['active', 'paused', 'cancelled']) })
 
+/** More than five phones send. Each stays in the list with its text. */
+const MESSAGES_A_DAY = 200_000
+
 export function sendRoutes(app: FastifyInstance, { config, database }: Ground): void {
+  const countMessages = limitADay(app, MESSAGES_A_DAY, 'messages')
   app.post(`${GATEWAY_PATH}/bills/send`, async (request, reply) => {
     const branch = await askedBranch(database, request, 'member')
     const form = billForm.parse(request.body)
@@ -79,6 +85,7 @@ export function sendRoutes(app: FastifyInstance, { config, database }: Ground): 
   app.post(`${GATEWAY_PATH}/devices/:id/campaigns`, async request => {
     const branch = await managed(database, request, 'phone')
     const form = campaignForm.parse(request.body)
+    countMessages(requireSession(request), form.phones.length)
     const id = await queueOnce(database, branch, form.request_key, async (tx, phone) => {
       const [campaign] = await tx.query<{ id: number }>(
         'insert into sms_campaigns (business_id, branch_id, name) values ($1, $2, $3) returning id',

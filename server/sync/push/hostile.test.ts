@@ -147,6 +147,13 @@ test('no list that anybody can send holds up the others by what is wrong with it
   expect(errors).toMatchObject([{ error: 'A bill can have at most 2,000 lines.' }])
 })
 
+test('a change of each product of a large shop travels in one request', { timeout: 30_000 }, async () => {
+  const { owner } = await pushingShop()
+  const changes = many(10_000, at => ({ entity: 'no kind', action: 'update', entity_id: at, data: {} }))
+  const { status, body } = await owner.call('POST', '/api/v1/sync/push', { changes })
+  expect([status, body.errors.length]).toEqual([200, 10_000])
+})
+
 test('the refund of a long bill reads it once, not once for each line', { timeout: 20_000 }, async () => {
   const { push, stored } = await pushingShop()
   const line = { product_name: 'Soap', item_code: 'S', quantity: 1, unit_price: 1 }

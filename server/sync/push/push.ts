@@ -5,6 +5,7 @@ import type { Member } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
+import { pauses } from '../../http/pauses'
 import { Refusal } from '../../http/refusal'
 import { announce, announceDeed, noteName, noteSignIn } from '../../push/announce'
 import { movesMoney } from '../../push/moneyRecords'
@@ -46,14 +47,16 @@ export async function applyChanges(
   clockAheadInMs = 0,
 ): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
-  const changes = sent.flatMap(one => {
+  const changes: Change[] = []
+  const pause = pauses()
+  for (const one of sent) {
     try {
-      return readChange(one, session, clockAheadInMs)
+      changes.push(readChange(one, session, clockAheadInMs))
     } catch (error) {
       outcomes.push(refused(one, error))
-      return []
     }
-  })
+    await pause()
+  }
   const endsAt = performance.now() + LONGEST_MS
   const happened = new Map<number, Happening[]>()
   try {

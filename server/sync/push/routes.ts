@@ -18,8 +18,8 @@ import { applyChanges } from './push'
 /** No person makes as many in a minute, and all tills wait while they are looked through. */
 const CHANGES_PER_MINUTE = 100_000
 
-/** A device sends some dozens at once. */
-const MOST_CHANGES = 5_000
+/** A device sends some dozens at once, and what belongs together in one: all products of a large shop. */
+const MOST_CHANGES = 50_000
 
 /** What is no change at all is refused alone, as an empty one is. */
 const asChanges = (sent: unknown[]) => sent.map(one => (isChange(one) ? one : {}))
