@@ -14,7 +14,7 @@ const BYTES_A_DAY = 2_000_000_000
 /** So many may send as much as they can, of all for whom one founder answers: one alone keeps nobody's sales away. */
 const PEOPLE_OF_A_FOUNDER = 2
 /** A line of a bill is a row with its place in several indexes, however little it says. */
-const BYTES_OF_A_ROW = 400
+const BYTES_OF_A_ROW = 700
 /** Of 256 networks that may be one line. */
 const NETWORKS_OF_A_LINE = 4
 /** For all in one network who have shown no session: a whole shop's sign-ins, log entries and orders. */
