@@ -41,7 +41,8 @@ export async function storeFile(
 
   const { progress = {}, ...settings } = upload.state
   const isReset = deleted !== undefined
-  const read = await runWorkbookJob('read', { path: upload.path, isReset, mapping: settings.columnMapping })
+  const given = { path: upload.path, isReset, mapping: settings.columnMapping }
+  const read = await runWorkbookJob('read', given, businessId)
   const sizeOf = (list: { length: number }[]) => sumOf(list, ({ length }) => length)
   const workbook = read.contents.filter(({ kind }) => kind === 'workbook').map(({ bytes }) => bytes)
   const all = sizeOf(read.contents.map(({ bytes }) => bytes)) + sizeOf(read.rowLists)
@@ -102,6 +103,6 @@ export async function writeWorkbook(queries: Queries, key: FileKey): Promise<Buf
     key,
   )
   const { state } = await readState(queries, key)
-  const bytes = await runWorkbookJob('write', { pieces: pieces.map(piece => piece.bytes), state })
+  const bytes = await runWorkbookJob('write', { pieces: pieces.map(piece => piece.bytes), state }, key[0])
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
 }

@@ -240,6 +240,16 @@ test('the lists of another business are open only to somebody who may import the
   expect(await seen()).toEqual([1, 2, 200, 200, 200, 'March.xlsx'])
 })
 
+test('a list has room for its receipts, and not for whatever somebody puts into them', async () => {
+  const { call, at, upload, receive, rows } = await importingShop()
+  await upload(LIST)
+  const note = 'x'.repeat(9e6)
+  const receipts = [{ id: 'full', quantity: 1, note }]
+  const { status } = await call('PUT', at('/list/state'), { progress: { 'Load:2': { receipts } } })
+  expect([status, (await receive('good', 40)).status]).toEqual([413, 200])
+  expect((await rows()).rows).toMatchObject([{ code: 'A2' }, { remaining: 60 }])
+})
+
 test('hostile files and ids are refused in one sentence, and the server goes on', async () => {
   const { server, at, call, upload } = await importingShop()
   const withPart = (path: string, bytes: Uint8Array) =>

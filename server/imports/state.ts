@@ -81,12 +81,28 @@ export async function changeState(
 ): Promise<void> {
   const file = await lockFile(tx, key)
   const rowsChanged = await mergeRows(tx, key, progress, file.revision + 1)
+  if (rowsChanged) await requireRoom(tx, key)
   await tx.query(
     `update import_files set settings = settings || $3, revision = revision + 1
       where ${OF_FILE} and ($4 or settings <> settings || $3)`,
     [...key, JSON.stringify(settings), rowsChanged],
   )
   if (settings.columnMapping) await remapRows(tx, key, file.settings.columnMapping, settings.columnMapping)
+}
+
+/** Of tens of thousands of receipts. Every device that opens the list asks for all of them at once. */
+const MOST_PROGRESS_BYTES = 8_000_000
+
+async function requireRoom(tx: Queries, key: FileKey): Promise<void> {
+  const [progress] = await tx.query<{ bytes: number }>(
+    `select coalesce(sum(octet_length(progress::text)), 0) as bytes from import_rows where ${OF_FILE}`,
+    key,
+  )
+  if (Number(progress?.bytes) > MOST_PROGRESS_BYTES)
+    throw new Refusal(
+      413,
+      'This load list has no room for more receipts. Please import the rest from a new one.',
+    )
 }
 
 async function mergeRows(

@@ -1,17 +1,23 @@
 import { Worker } from 'node:worker_threads'
 import { MOST_WORKBOOK_MS, WORKBOOK_TOO_SLOW } from '../../common/imports/loadList'
 import { Refusal } from '../http/refusal'
+import { turns, turnsOfEach } from '../http/turns'
 import type { Jobs } from './workbookThread'
 import code from './workbookThread?thread'
 
-let lastJob: Promise<unknown> = Promise.resolve()
+const takeTurn = turns(1)
+const takeTurnInBusiness = turnsOfEach(1)
 
-/** In a thread with limits of time and memory, one job after another: no workbook holds up a sale or ends the server. */
+/**
+ * In a thread with limits of time and memory, one job after another: no workbook holds up a sale or ends the server. Whoever
+ * sends many waits for his own.
+ */
 export function runWorkbookJob<Job extends keyof Jobs>(
   job: Job,
   given: Parameters<Jobs[Job]>[0],
+  businessId?: number,
 ): Promise<ReturnType<Jobs[Job]>> {
-  const result = lastJob.then(() => {
+  const run = () => {
     const resourceLimits = { maxOldGenerationSizeMb: 1024 }
     const thread = new Worker(code, { eval: true, execArgv: [], workerData: { job, given }, resourceLimits })
     let timer: NodeJS.Timeout
@@ -31,8 +37,6 @@ export function runWorkbookJob<Job extends keyof Jobs>(
       clearTimeout(timer)
       return thread.terminate()
     })
-  })
-  // Without its value, which would stay in memory until the next job.
-  lastJob = Promise.allSettled([result]).then(() => {})
-  return result
+  }
+  return takeTurnInBusiness(String(businessId), () => takeTurn(run))
 }

@@ -5,7 +5,7 @@ import { listManagedBranches } from '../../accounts/managedBranches'
 import { requireMember } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal, refusalOf } from '../../http/refusal'
-import { turns } from '../../http/turns'
+import { turns, turnsOfEach } from '../../http/turns'
 import { describePlace, type Grant, type Place } from '../grants'
 import type { Workplace } from './workplace'
 
@@ -35,15 +35,18 @@ interface Tool<Shape extends z.ZodRawShape> {
 }
 
 const takeTurn = turns(1)
+const takeTurnOfApp = turnsOfEach(1)
 const LETTERS_A_MS = 2000
 
 /** Apps read on and on, and everybody's sales wait meanwhile: so after each answer come four times as long for others. */
-const leaveTime = (ask: () => Promise<string>) =>
-  takeTurn(async () => {
-    const text = await ask()
-    await sleep(text.length / LETTERS_A_MS)
-    return text
-  })
+const leaveTime = (grantId: number, ask: () => Promise<string>) =>
+  takeTurnOfApp(String(grantId), () =>
+    takeTurn(async () => {
+      const text = await ask()
+      await sleep(text.length / LETTERS_A_MS)
+      return text
+    }),
+  )
 
 export type Toolbox = ReturnType<typeof createToolbox>
 
@@ -69,7 +72,7 @@ export function createToolbox(server: McpServer, ground: Ground, grant: Grant, o
         const { business_id = grant.business_id, branch_id = grant.branch_id } = target.parse(given)
         const at = await enter({ business_id, branch_id }, does)
         const ask = async () => JSON.stringify(await run(z.object(takes).parse(given), at))
-        const text = does === 'analyses' ? await leaveTime(ask) : await ask()
+        const text = does === 'changes' ? await ask() : await leaveTime(grant.id, ask)
         return { content: [{ type: 'text', text }] }
       } catch (error) {
         const refusal = refusalOf(error)

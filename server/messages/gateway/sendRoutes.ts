@@ -52,6 +52,7 @@ export function sendRoutes(app: FastifyInstance, { config, database }: Ground): 
   app.post(`${GATEWAY_PATH}/bills/send`, async (request, reply) => {
     const branch = await askedBranch(database, request, 'member')
     const form = billForm.parse(request.body)
+    countMessages(requireSession(request), 1)
     const notSynced = (message: string) =>
       reply.code(409).send({ success: false, detail: { code: BILL_NOT_SYNCED, message } })
     const bill = await findBillToSend(database, { ...form, ...branch })
@@ -76,6 +77,7 @@ export function sendRoutes(app: FastifyInstance, { config, database }: Ground): 
     app.post(`${GATEWAY_PATH}/devices/:id/${end}`, async request => {
       const branch = await managed(database, request, 'phone')
       const form = messageForm.parse(request.body)
+      countMessages(requireSession(request), 1)
       const id = await queueOnce(database, branch, form.request_key, (tx, phone) =>
         addJobs(tx, phone, { phones: [form.phone], message: form.message }),
       )
