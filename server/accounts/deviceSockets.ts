@@ -130,8 +130,7 @@ export async function acceptDevices(
   { maxMessageBytes = MAX_MESSAGE_BYTES } = {},
 ): Promise<ReadonlySet<DeviceSocket>> {
   const { database } = ground
-  // Devices send their changes elsewhere.
-  const mayBeRead = limitJson(app, { bytesOfARow: 0 })
+  const mayBeRead = limitJson(app)
   const open = new Set<DeviceSocket>()
   const unfinished = new Set<Promise<void>>()
   app.addHook('onClose', async () => {
@@ -148,7 +147,7 @@ export async function acceptDevices(
   const options = {
     websocket: true,
     // Not refused by the gate: browsers show their page only how an open socket was closed.
-    config: { public: true },
+    config: { public: true, storesNothing: true },
     onRequest: async (request: FastifyRequest) => {
       request.session = await askedBy(ground, request)
       if (request.session) allowLargeMessages(request.raw, maxMessageBytes)

@@ -12,6 +12,8 @@ declare module 'fastify' {
     public?: boolean
     /** Where lists of tens of thousands of values come: as many, and its form must not note a fault for each. */
     mostParts?: number
+    /** What it takes is compared, and stays nowhere. */
+    storesNothing?: boolean
   }
   interface FastifyRequest {
     session: Session | null

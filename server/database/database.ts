@@ -106,7 +106,7 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
       coming.set(connection, answer)
       if (all > mostBytes) endLargest()
     })
-    for (const end of ['commandComplete', 'end']) connection.on(end, () => forget(connection))
+    for (const end of ['commandComplete', 'errorMessage', 'end']) connection.on(end, () => forget(connection))
   }
 }
 

@@ -19,6 +19,7 @@ import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { pauses } from '../http/pauses'
 import { Refusal } from '../http/refusal'
+import { turnsOfEach } from '../http/turns'
 import { readPortions } from '../records/portions'
 import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, toRecords } from '../records/read'
 import { writeRecords } from '../records/write'
@@ -27,6 +28,7 @@ import { sendJson } from '../sync/reads'
 const ADDRESS = '/api/v1/employees/attendance/bulk-edit'
 /** The tills of the business wait for one portion at most. */
 const CARDS_PER_PORTION = 500
+const takeTurnInBusiness = turnsOfEach(1)
 
 const id = z.number().int().positive()
 const day = z.string().refine(isCalendarDay, NO_VALID_RANGE).nullish()
@@ -57,20 +59,21 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
     return selection
   }
 
+  /** Each holds all cards of the selection. */
+  const planInTurn = (selection: Selection) =>
+    takeTurnInBusiness(String(selection.business_id), () => plan(database, selection))
+
   app.post(`${ADDRESS}/records`, async (request, reply) => {
     const portions = readPortions(database, SELECTED, selectedBy(await askedSelection(request)))
     return sendJson(reply, 'updated_records', portions)
   })
 
-  app.post(
-    `${ADDRESS}/preview`,
-    async request => (await plan(database, await askedSelection(request))).preview,
-  )
+  app.post(`${ADDRESS}/preview`, async request => (await planInTurn(await askedSelection(request))).preview)
 
   app.post(`${ADDRESS}/recalculate`, async request => {
     const selection = await askedSelection(request)
     const { preview_token } = tokenForm.parse(request.body)
-    const { preview, ids, payAnew } = await plan(database, selection)
+    const { preview, ids, payAnew } = await planInTurn(selection)
     if (preview_token !== preview.preview_token)
       throw new Refusal(409, 'Attendance or pay settings changed. Preview again.')
     const saved: Card[] = []

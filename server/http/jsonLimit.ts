@@ -31,10 +31,7 @@ export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute
  * the parts of a text before that, and says whether its sender may go on for this minute; without a text, whether he
  * may send one.
  */
-export function limitJson(
-  app: FastifyInstance,
-  { bytesOfARow = BYTES_OF_A_ROW } = {},
-): (sender: Sender, text?: Buffer) => boolean {
+export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer) => boolean {
   const maySender = limitPerMinute(app, PARTS_OF_A_SENDER)
   const mayStore = limitPerMinute(app, BYTES_A_DAY * PEOPLE_OF_A_FOUNDER, { minutes: 24 * 60 })
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
@@ -50,7 +47,7 @@ export function limitJson(
     const isBulk = parts > PARTS_OF_SALES
     // By themselves: comparisons of whole devices must not use up what sales need.
     const kind = isBulk ? 'bulk' : 'sales'
-    const bytes = text.length + objects * bytesOfARow
+    const bytes = text.length + (sender.routeOptions?.config.storesNothing ? 0 : objects * BYTES_OF_A_ROW)
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
       !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, bytes)
@@ -74,7 +71,7 @@ export const isTooLong = (text: Buffer, mostParts = PARTS_OF_SALES) => partsOf(t
 
 const NOTHING = Buffer.alloc(0)
 
-type Sender = Pick<FastifyRequest, 'session' | 'ip'>
+type Sender = Pick<FastifyRequest, 'session' | 'ip'> & Partial<Pick<FastifyRequest, 'routeOptions'>>
 
 const COMMA = 44
 const BRACKET = 91

@@ -23,7 +23,8 @@ export function readInTurn(
   app.addHook('onSend', async request => ends.get(request)?.())
 
   return (request, text, read) => {
-    if (partsOf(text) < FEW_PARTS) return read(text)
+    // What strangers may send is bounded by itself, and some of it is answered past the hook.
+    if (request.routeOptions.config.public || partsOf(text) < FEW_PARTS) return read(text)
     const { session, socket, ip } = request
     let waiting: Buffer | null = text
     const forget = () => {

@@ -89,7 +89,6 @@ export async function readRequests(
     if (request.session) countFile(request.session.person, text.length)
     const refusal = refusalFor(request, text)
     if (refusal) throw refusal
-    await new Promise<void>(resolve => inTurn(request, text, () => resolve()))
     request.body = clean(request.body)
   })
 }

@@ -4,7 +4,7 @@ import type { Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
 import { findPersonName } from '../records/effects/firstSum'
 import type { claimForm, StateChange } from './forms'
-import { type FileKey, lockFile, OF_FILE } from './state'
+import { type FileKey, lockFile, OF_FILE, requireRoom } from './state'
 
 interface ClaimedRow {
   progress: ImportProgressEntry | null
@@ -46,6 +46,7 @@ export async function claimRow(
       'Units of this item were imported meanwhile. Return to the list and check what remains.',
     )
 
+  await requireRoom(tx, key)
   await tx.query(
     `update import_rows set claim_token = $4, claimed_by = $5, claimed_until = now() + interval '24 hours'
       where ${OF_FILE} and row_id = $3`,

@@ -241,12 +241,17 @@ test('the lists of another business are open only to somebody who may import the
 })
 
 test('a list has room for its receipts, and not for whatever somebody puts into them', async () => {
-  const { call, at, upload, receive, rows } = await importingShop()
+  const { call, at, upload, claim, receive, rows } = await importingShop()
   await upload(LIST)
-  const note = 'x'.repeat(9e6)
-  const receipts = [{ id: 'full', quantity: 1, note }]
-  const { status } = await call('PUT', at('/list/state'), { progress: { 'Load:2': { receipts } } })
-  expect([status, (await receive('good', 40)).status]).toEqual([413, 200])
+  const fill = async (id: string) => {
+    const receipts = [{ id, quantity: 1, note: 'x'.repeat(9e6) }]
+    return (await call('PUT', at('/list/state'), { progress: { 'Load:3': { receipts } } })).status
+  }
+  const { revision } = (await receive('early', 1)).body
+  expect([await fill('one'), await fill('two')]).toEqual([200, 413])
+  // No goods are booked for which there would be no receipt; what was claimed before gets its own.
+  expect((await claim('late', revision)).status).toBe(413)
+  expect((await receive('good', 39)).status).toBe(200)
   expect((await rows()).rows).toMatchObject([{ code: 'A2' }, { remaining: 60 }])
 })
 

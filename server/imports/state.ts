@@ -81,7 +81,8 @@ export async function changeState(
 ): Promise<void> {
   const file = await lockFile(tx, key)
   const rowsChanged = await mergeRows(tx, key, progress, file.revision + 1)
-  if (rowsChanged) await requireRoom(tx, key)
+  // Whoever has claimed a row has booked its goods: his receipt still finds room.
+  if (rowsChanged) await requireRoom(tx, key, 2 * MOST_PROGRESS_BYTES)
   await tx.query(
     `update import_files set settings = settings || $3, revision = revision + 1
       where ${OF_FILE} and ($4 or settings <> settings || $3)`,
@@ -93,12 +94,12 @@ export async function changeState(
 /** Of tens of thousands of receipts. Every device that opens the list asks for all of them at once. */
 const MOST_PROGRESS_BYTES = 8_000_000
 
-async function requireRoom(tx: Queries, key: FileKey): Promise<void> {
+export async function requireRoom(tx: Queries, key: FileKey, most = MOST_PROGRESS_BYTES): Promise<void> {
   const [progress] = await tx.query<{ bytes: number }>(
     `select coalesce(sum(octet_length(progress::text)), 0) as bytes from import_rows where ${OF_FILE}`,
     key,
   )
-  if (Number(progress?.bytes) > MOST_PROGRESS_BYTES)
+  if (Number(progress?.bytes) > most)
     throw new Refusal(
       413,
       'This load list has no room for more receipts. Please import the rest from a new one.',

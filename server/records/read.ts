@@ -8,7 +8,7 @@ import {
 } from '../../common/records/kinds'
 import { oneOf, prepared, type Queries } from '../database/database'
 import { pauses } from '../http/pauses'
-import { turns } from '../http/turns'
+import { turnsOfEach } from '../http/turns'
 
 /** A row of the table `records`. */
 export interface RecordRow {
@@ -51,9 +51,10 @@ export function toRecord<K extends Kind>(row: RecordRow): KindRecords[K] {
 /** Nobody else is heard while somebody goes through a list. So one longer than any month's waits for as many times as long. */
 const LONG_LIST = 10_000
 const ROWS_A_MS = 50
-const takeTurn = turns(1)
-const restAfter = async (rows: number) => {
-  if (rows > LONG_LIST) await takeTurn(() => sleep(rows / ROWS_A_MS))
+const takeTurnInBusiness = turnsOfEach(1)
+async function restAfter(rows: readonly Pick<RecordRow, 'business_id'>[]): Promise<void> {
+  if (rows.length > LONG_LIST)
+    await takeTurnInBusiness(String(rows[0]?.business_id), () => sleep(rows.length / ROWS_A_MS))
 }
 
 /** For as many as a shop may have: others are heard in between. */
@@ -64,7 +65,7 @@ export async function toRecords<K extends Kind>(rows: readonly RecordRow[]): Pro
     records.push(toRecord<K>(row))
     await pause()
   }
-  await restAfter(rows.length)
+  await restAfter(rows)
   return records
 }
 
@@ -132,13 +133,17 @@ export async function readKnown(
     [...params],
   )
   const pause = pauses()
+  let { lastNo } = known
   for (const row of rows) {
     known.rows.set(row.id, toRecord<'sales'>(row))
-    known.lastNo = Math.max(known.lastNo, row.change_no)
+    lastNo = Math.max(lastNo, row.change_no)
     await pause()
   }
-  await restAfter(known.rows.size)
-  return [...known.rows.values()]
+  // Only now, or who asks meanwhile would hear of a part.
+  known.lastNo = lastNo
+  const all = [...known.rows.values()]
+  await restAfter(all)
+  return all
 }
 
 /** The undeleted records of a business, oldest first, whose fields equal those of `match`. For kinds of few records. */

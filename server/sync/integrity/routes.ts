@@ -65,7 +65,7 @@ export async function integrityRoutes(app: FastifyInstance, { database: queries 
 
   app.post(
     '/api/v1/sync/check',
-    { bodyLimit: MAX_CHECK_BYTES, config: { mostParts: 4_000_000 } },
+    { bodyLimit: MAX_CHECK_BYTES, config: { mostParts: 4_000_000, storesNothing: true } },
     async request => {
       const { tables, local_digests, local_hashes } = checkBody.parse(request.body)
       const place = askedPlace(request)
