@@ -31,9 +31,13 @@ async function readTypes(queries: Queries, businessId: number): Promise<Customer
   )
 }
 
+const MOST_TYPES = 500
+
 /** Made of the name where that has Latin letters, and otherwise a number. */
 function newKey(name: string, types: readonly CustomerType[]): string {
-  const isFree = (key: string) => isTypeKey(key) && !types.some(type => type.key === key)
+  if (types.length >= MOST_TYPES) throw new Refusal(409, 'There is no room for another customer type.')
+  const taken = new Set(types.map(type => type.key))
+  const isFree = (key: string) => isTypeKey(key) && !taken.has(key)
   let key = (plainText(name).match(/[a-z0-9]+/g) ?? []).join('-').slice(0, 50)
   for (let number = 1; !isFree(key); number++) key = `type-${number}`
   return key

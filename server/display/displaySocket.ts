@@ -18,6 +18,11 @@ const KEEP_REFUSED_MS = 60_000
 /** More displays than one shop has. Each costs the server something, and these may be anybody's. */
 const MOST_REFUSED_PER_ADDRESS = 50
 
+/** Of one till, in each server process. */
+const MOST_DISPLAYS = 20
+/** Whoever reads none of his carts would have the server keep them. */
+const MOST_UNREAD_BYTES = 4_000_000
+
 interface CartRow {
   id: number
   message: string
@@ -85,6 +90,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       const carts = await (lastCartId === undefined
         ? presentCarts(database, till)
         : cartsAfter(database, till, lastCartId))
+      if (socket.bufferedAmount > MOST_UNREAD_BYTES) return socket.terminate()
       for (const { message } of carts) socket.send(message)
       lastCartId = carts.at(-1)?.id ?? lastCartId ?? 0
     }
@@ -150,12 +156,24 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     })
   }
 
+  const displays = new Map<string, number>()
   const waitHere = limitOpen(MOST_REFUSED_PER_ADDRESS)
   app.get(`${DISPLAY_PATH}/ws`, { websocket: true, config: { public: true } }, async (socket, request) => {
     const token = displayTokenOf(request)
     const till = await tillOfToken(database, token)
     if (socket.readyState !== socket.OPEN) return
-    if (till) return serve(socket, till, token)
+    if (till) {
+      const key = JSON.stringify([till.businessId, till.deviceId])
+      const open = displays.get(key) ?? 0
+      if (open >= MOST_DISPLAYS) return socket.close(1008, NOT_PAIRED)
+      displays.set(key, open + 1)
+      socket.once('close', () => {
+        const left = (displays.get(key) ?? 1) - 1
+        if (left > 0) displays.set(key, left)
+        else displays.delete(key)
+      })
+      return serve(socket, till, token)
+    }
     const leave = waitHere(request)
     if (!leave) return socket.terminate()
     socket.send(JSON.stringify({ type: 'error', message: NOT_PAIRED }))

@@ -61,14 +61,15 @@ export async function sendMedia(queries: Queries, reply: FastifyReply, condition
     {
       size: file.size,
       async read(start, length) {
-        const pieces = await queries.query<{ position: number; bytes: Buffer }>(
-          `select position, bytes from display_media_pieces
-          where media_id = $1 and position + octet_length(bytes) > $2 and position < $3 order by position`,
+        const parts = await queries.query<{ part: Buffer }>(
+          `select substring(bytes from (greatest($2 - position, 0) + 1)::integer
+                                   for ($3 - greatest($2, position))::integer) as part
+             from display_media_pieces
+            where media_id = $1 and position + octet_length(bytes) > $2 and position < $3 order by position`,
           [file.id, start, start + length],
         )
-        if (!pieces[0]) throw new Error('The file was removed while it was being sent.')
-        const offset = start - pieces[0].position
-        return Buffer.concat(pieces.map(({ bytes }) => bytes)).subarray(offset, offset + length)
+        if (parts.length === 0) throw new Error('The file was removed while it was being sent.')
+        return Buffer.concat(parts.map(({ part }) => part))
       },
     },
   )

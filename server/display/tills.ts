@@ -7,6 +7,8 @@ import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
 import { type Till, tillOfSocket } from './tokens'
 
 const PRESENCE_CHANNEL = 'display_presence'
+/** Of two thousand lines. Each display gets it whole. */
+const LONGEST_CART = 1_000_000
 
 /** The sender is known by its socket, never by what it says. A till without a display leaves nothing here. */
 export async function relayCart(queries: Queries, socket: DeviceSocket, sent: unknown): Promise<void> {
@@ -14,6 +16,7 @@ export async function relayCart(queries: Queries, socket: DeviceSocket, sent: un
   if (!till) return
   const cart = fieldsOf(sent)
   const message = JSON.stringify({ ...cart, type: 'cart', delivery_id: randomUUID() })
+  if (message.length > LONGEST_CART) return
   const notice: DisplayNotice = { type: 'cart', ...till }
   await queries.query(
     prepared(`with old as (

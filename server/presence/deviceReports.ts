@@ -6,7 +6,8 @@ import { texts } from '../http/longLists'
 
 /** Half a report is better than none: what cannot be read is left out. */
 const count = z.number().int().nonnegative().max(1_000_000)
-const names = texts.catch([])
+const shortText = (text: string) => text.slice(0, 200)
+const names = texts.transform(all => all.slice(0, 50).map(shortText)).catch([])
 const id = z.number().int().positive()
 
 export const heartbeatMessage = z.object({
@@ -19,9 +20,13 @@ export const heartbeatMessage = z.object({
   outbox_preview: z.array(z.unknown()).transform(withoutSecrets).optional().catch(undefined),
 })
 
+/** The console reads those of all devices. */
+const LONGEST_PREVIEW = 100_000
+
 /** Devices of an older version still send waiting changes with the passwords in them. */
 function withoutSecrets(rows: unknown[]): unknown[] {
-  return redact(rows.slice(0, 15))
+  const preview = redact(rows.slice(0, 15))
+  return JSON.stringify(preview).length > LONGEST_PREVIEW ? [] : preview
 }
 
 export const printerMessage = z.object({
@@ -31,7 +36,7 @@ export const printerMessage = z.object({
   has_connected_barcode_printer: z.boolean().catch(false),
   barcode_printer_count: count.catch(0),
   barcode_printer_names: names,
-  android_printer_device_id: z.string().nullish().catch(null),
+  android_printer_device_id: z.string().transform(shortText).nullish().catch(null),
 })
 
 export type OutboxReport = Pick<

@@ -7,6 +7,7 @@ import {
 import { oneOf, prepared, type Queries } from '../database/database'
 import { fetchPublic } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
+import { pauses } from '../http/pauses'
 import { keepForApp } from './appAlerts'
 import { readPushKeys } from './keys'
 import { shortened } from './shortened'
@@ -64,6 +65,10 @@ export async function listRecipients(
   )
 }
 
+/** Far more than owners and admins have. Each message is sealed for its device, and others are heard in between. */
+const MOST_TOLD = 200
+const pause = pauses()
+
 /** Each device gets what its person wants, in order. One that does not answer holds up no other. */
 export async function tellRecipients(
   ground: Ground,
@@ -71,7 +76,7 @@ export async function tellRecipients(
   notices: Notice[],
 ): Promise<void> {
   await Promise.all(
-    recipients.map(async recipient => {
+    recipients.slice(0, MOST_TOLD).map(async recipient => {
       const wanted = completePreferences(recipient.preferences)
       for (const notice of notices) {
         if (notice.notification_type && !wanted[notice.notification_type]) continue
@@ -87,6 +92,7 @@ export async function deliver(ground: Ground, to: Subscription, notice: Notice):
   const { platformOwnerEmail } = ground.config
   const payload = { timestamp: Date.now(), ...shortened(notice) }
   if (!p256dh || !auth) return keepForApp(ground.database, endpoint, payload)
+  await pause()
   try {
     const { headers, body } = generateRequestDetails(
       { endpoint, keys: { p256dh, auth } },

@@ -24,6 +24,9 @@ import { askedPlace } from '../sync/reads'
 const MOST_OPEN = 50
 const MOST_OPEN_BYTES = 2_000_000
 
+/** Every sale reads its register with all of them. */
+const MOST_CORRECTIONS = 200
+
 const countForm = z.object({
   cash_count: z.coerce
     .number()
@@ -94,6 +97,11 @@ export async function registerRoutes(app: FastifyInstance, ground: Ground): Prom
             [...OF_CLOSE, ...Object.keys(fields)].map(name => [name, stored[name] ?? null]),
           )
           const earlier = Array.isArray(stored.count_changes) ? stored.count_changes : []
+          if (right !== 'recall' && earlier.length >= MOST_CORRECTIONS)
+            throw new Refusal(
+              409,
+              'This count was corrected too often. Its first corrections stay as they are.',
+            )
           const changed = await records.update('cash_registers', stored, {
             ...fields,
             // The counts of the cashier stay readable, whatever the office makes of them.

@@ -41,6 +41,17 @@ export async function customerOf(queries: Queries, sale: ShopRecord) {
 /** The link differs with the address under which a till knows this server. */
 const withoutLink = (text: string) => text.replace(/(?<!\s)\s+-+\n.*\nhttp\S+$/, '')
 
+/** Of a name in a message, which stays in the list with all its lines. */
+const LONGEST_WORDS = 200
+
+const inShort = (line: Bill['items'][number]) =>
+  Object.fromEntries(
+    Object.entries(line).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? value.slice(0, LONGEST_WORDS) : value,
+    ]),
+  )
+
 /** One message for each text and number: a bill that is on its way, or may have arrived, gives that message. */
 export async function queueBill(
   tx: Queries,
@@ -50,7 +61,7 @@ export async function queueBill(
 ): Promise<number> {
   const business = await findRecord(tx, 'businesses', sale.business_id, sale.business_id)
   const message = buildFullSmsBillMessage(
-    { ...sale, customer_name: to.name, items },
+    { ...sale, customer_name: to.name, items: items.map(inShort) },
     {
       link: billLink(sale.sale_number, to.origin, sale.business_id),
       timeZone: business?.timezone || undefined,

@@ -12,6 +12,7 @@ import {
 import { readCents } from '../../../common/money'
 import { requireSession } from '../../accounts/gate'
 import { limitADay } from '../../http/dayLimit'
+import { countFile } from '../../http/fileAllowance'
 import type { Ground } from '../../http/ground'
 import { publicOriginOf } from '../../http/originOf'
 import { Refusal } from '../../http/refusal'
@@ -70,7 +71,9 @@ export function sendRoutes(app: FastifyInstance, { config, database }: Ground): 
     const id = await queueOnce(database, branch, form.request_key, (tx, phone) =>
       queueBill(tx, phone, bill, to),
     )
-    return readJob(database, branch, id)
+    const job = await readJob(database, branch, id)
+    countFile(requireSession(request).person, Buffer.byteLength(job?.message ?? ''))
+    return job
   })
 
   for (const end of ['messages', 'test'])

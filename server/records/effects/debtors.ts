@@ -19,7 +19,9 @@ const UNLINKED = `data->>'customer_id' is null and data->>'customer_phone' is no
 export async function unlinkedSales(records: RecordWriter, keys: string[]): Promise<ShopRecord[]> {
   if (!keys.some(Boolean)) return []
   const rows = await records.query<RecordRow>(
-    `select * from sales where business_id = $1 and ${UNLINKED} and ${keyIn('customer_phone')} = any($2)`,
+    `select business_id, id, branch_id, local_id, created_at, updated_at, deleted_at,
+            data - '{original_bill_data,gift_voucher_sales}'::text[] as data
+       from sales where business_id = $1 and ${UNLINKED} and ${keyIn('customer_phone')} = any($2)`,
     [records.businessIds[0], keys.filter(Boolean)],
   )
   return (await toRecords<'sales'>(rows)).filter(unlinkedPhoneKey)
