@@ -71,6 +71,18 @@ test('a till is listed in its own network only, for two minutes after somebody a
   expect((await tablet('connect-to-pos', found)).status).toBe(404)
 })
 
+test('a till has twenty displays at most, and each that goes makes room', async () => {
+  const server = await testServer()
+  const address = await server.listen()
+  const token = await (await newTill(server, await newShop(server))).pair()
+  const open = () => connect(address, `${DISPLAY_PATH}/ws`, token)
+  const displays = await Promise.all(Array.from({ length: 20 }, open))
+  await Promise.all(displays.map(display => display.next('settings')))
+  expect(await (await open()).closed).toBe(1008)
+  await displays[0]?.close()
+  await (await open()).next('settings')
+})
+
 test.each([
   ['a tablet in the network of the server', '::ffff:192.168.1.23', undefined, 1],
   ['a stranger', '203.0.113.9', undefined, 0],
