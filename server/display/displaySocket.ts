@@ -4,7 +4,7 @@ import type { WebSocket } from 'ws'
 import { readDisplayCart } from '../../common/display/cart'
 import { DISPLAY_PATH } from '../../common/display/media'
 import { prepared, type Queries } from '../database/database'
-import { limitOpen } from '../http/addressLimit'
+import { limitOpen, limitOpenOfEach } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { isDeviceAway } from '../presence/visits'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
@@ -156,22 +156,16 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     })
   }
 
-  const displays = new Map<string, number>()
+  const takePlace = limitOpenOfEach(MOST_DISPLAYS)
   const waitHere = limitOpen(MOST_REFUSED_PER_ADDRESS)
   app.get(`${DISPLAY_PATH}/ws`, { websocket: true, config: { public: true } }, async (socket, request) => {
     const token = displayTokenOf(request)
     const till = await tillOfToken(database, token)
     if (socket.readyState !== socket.OPEN) return
     if (till) {
-      const key = JSON.stringify([till.businessId, till.deviceId])
-      const open = displays.get(key) ?? 0
-      if (open >= MOST_DISPLAYS) return socket.close(1008, NOT_PAIRED)
-      displays.set(key, open + 1)
-      socket.once('close', () => {
-        const left = (displays.get(key) ?? 1) - 1
-        if (left > 0) displays.set(key, left)
-        else displays.delete(key)
-      })
+      const leave = takePlace(JSON.stringify([till.businessId, till.deviceId]))
+      if (!leave) return socket.close(1008, NOT_PAIRED)
+      socket.once('close', leave)
       return serve(socket, till, token)
     }
     const leave = waitHere(request)

@@ -35,23 +35,25 @@ export function limitPerMinute(
   }
 }
 
-/**
- * For what stays open. Gives a function that takes a place for an address, and gives the one that frees it; null when
- * the address has all that it gets.
- */
-export function limitOpen(mostPerAddress: number): (request: FastifyRequest) => (() => void) | null {
+/** For what stays open. Gives a function that takes a place, and gives the one that frees it; null when he has all that he gets. */
+export function limitOpenOfEach(most: number): (who: string) => (() => void) | null {
   const counts = new Map<string, number>()
-  return ({ ip }) => {
-    const address = networkOf(ip)
-    const count = counts.get(address) ?? 0
-    if (count >= mostPerAddress) return null
-    counts.set(address, count + 1)
+  return who => {
+    const count = counts.get(who) ?? 0
+    if (count >= most) return null
+    counts.set(who, count + 1)
     return () => {
-      const left = (counts.get(address) ?? 1) - 1
-      if (left > 0) counts.set(address, left)
-      else counts.delete(address)
+      const left = (counts.get(who) ?? 1) - 1
+      if (left > 0) counts.set(who, left)
+      else counts.delete(who)
     }
   }
+}
+
+/** The same for the address of a request. */
+export function limitOpen(mostPerAddress: number): (request: FastifyRequest) => (() => void) | null {
+  const takePlace = limitOpenOfEach(mostPerAddress)
+  return ({ ip }) => takePlace(networkOf(ip))
 }
 
 const LANES = 8

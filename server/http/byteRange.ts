@@ -1,8 +1,19 @@
 import { Readable } from 'node:stream'
-import type { FastifyReply } from 'fastify'
+import type { FastifyReply, FastifyRequest } from 'fastify'
+import { networkOf, requireAsker } from './addressLimit'
+import { fairTurns } from './turns'
 
 /** As much of a file is held for whoever reads it slowly, and the next piece. */
 export const PIECE_BYTES = 256 * 1024
+
+const takeTurn = fairTurns(3, 3)
+
+/** However many files are asked for, by whoever is still there, sales find the database free. */
+export const readPiece = <Result>(request: FastifyRequest, read: () => Promise<Result>): Promise<Result> =>
+  takeTurn(networkOf(request.ip), async () => {
+    requireAsker(request)
+    return read()
+  })
 
 /** `read` gives that many bytes from that place on, which is counted from 0. */
 interface StoredFile {
@@ -22,7 +33,8 @@ export function sendByteRange(reply: FastifyReply, { size, read }: StoredFile): 
     reply.code(206).header('content-range', `bytes ${start}-${end - 1}/${size}`)
   }
   async function* pieces() {
-    for (let at = start; at < end; at += PIECE_BYTES) yield await read(at, Math.min(PIECE_BYTES, end - at))
+    for (let at = start; at < end; at += PIECE_BYTES)
+      yield await readPiece(reply.request, () => read(at, Math.min(PIECE_BYTES, end - at)))
   }
   return reply.header('content-length', end - start).send(Readable.from(pieces(), { objectMode: false }))
 }

@@ -67,7 +67,7 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
 }
 
 /** A form is checked value by value, and notes each that is wrong: with millions, no till would be heard for a minute. */
-export const isTooLong = (text: Buffer, mostParts = PARTS_OF_SALES) => partsOf(text) > mostParts
+export const isTooLong = (text: Buffer, mostParts = PARTS_OF_SALES) => hasMoreParts(text, mostParts)
 
 const NOTHING = Buffer.alloc(0)
 
@@ -77,7 +77,9 @@ const COMMA = 44
 const BRACKET = 91
 const BRACE = 123
 
-export const partsOf = (text: Buffer) => countParts(text).parts
+/** Most texts are too short for it. */
+export const hasMoreParts = (text: Buffer, most: number) =>
+  text.length > most && countParts(text).parts > most
 
 function countParts(text: Buffer): { parts: number; objects: number } {
   let others = 0

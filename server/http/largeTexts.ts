@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { answererOf, networkOf } from './addressLimit'
-import { partsOf } from './jsonLimit'
-import { turns, turnsOfEach } from './turns'
+import { hasMoreParts } from './jsonLimit'
+import { fairTurns } from './turns'
 
 /** Twenty bills of thirty lines have as many. */
 const FEW_PARTS = 10_000
@@ -9,8 +9,7 @@ const FEW_PARTS = 10_000
 const MOST_MS = 120_000
 
 /** What one of them takes until it is answered, in time and memory, may be a hundred times its length. */
-const takeTurn = turns(2)
-const takeTurnOfHis = turnsOfEach(1)
+const takeTurn = fairTurns(2)
 
 /**
  * Whoever sends large texts waits for his own, and all of them for each other, so that others sell meanwhile. Gives the
@@ -24,7 +23,7 @@ export function readInTurn(
 
   return (request, text, read) => {
     // What strangers may send is bounded by itself, and some of it is answered past the hook.
-    if (request.routeOptions.config.public || partsOf(text) < FEW_PARTS) return read(text)
+    if (request.routeOptions.config.public || !hasMoreParts(text, FEW_PARTS)) return read(text)
     const { session, socket, ip } = request
     let waiting: Buffer | null = text
     const forget = () => {
@@ -44,6 +43,6 @@ export function readInTurn(
         read(waiting)
       })
     const who = session ? `founder ${answererOf(session.person)}` : networkOf(ip)
-    void takeTurnOfHis(who, () => takeTurn(answered))
+    void takeTurn(who, answered)
   }
 }

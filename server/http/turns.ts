@@ -37,3 +37,11 @@ export function turnsOfEach(places: number) {
     }
   }
 }
+
+/** So many of all together, and `ofEach` of one: whoever asks for much waits for his own, and nobody else behind all of it. */
+export function fairTurns(places: number, ofEach = 1) {
+  const takeTurn = turns(places)
+  const takeTurnOfHis = turnsOfEach(ofEach)
+  return <Result>(who: string, work: () => Promise<Result>): Promise<Result> =>
+    takeTurnOfHis(who, () => takeTurn(work))
+}

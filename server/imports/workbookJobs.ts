@@ -1,12 +1,11 @@
 import { Worker } from 'node:worker_threads'
 import { MOST_WORKBOOK_MS, WORKBOOK_TOO_SLOW } from '../../common/imports/loadList'
 import { Refusal } from '../http/refusal'
-import { turns, turnsOfEach } from '../http/turns'
+import { fairTurns } from '../http/turns'
 import type { Jobs } from './workbookThread'
 import code from './workbookThread?thread'
 
-const takeTurn = turns(1)
-const takeTurnInBusiness = turnsOfEach(1)
+const takeTurn = fairTurns(1)
 
 /**
  * In a thread with limits of time and memory, one job after another: no workbook holds up a sale or ends the server. Whoever
@@ -38,5 +37,5 @@ export function runWorkbookJob<Job extends keyof Jobs>(
       return thread.terminate()
     })
   }
-  return takeTurnInBusiness(String(businessId), () => takeTurn(run))
+  return takeTurn(String(businessId), run)
 }

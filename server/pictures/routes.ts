@@ -1,15 +1,13 @@
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { z } from 'zod'
 import { UPLOAD_ROUTES, type UploadKind } from '../../common/pictures/pictureKinds'
 import { NO_PICTURE } from '../../common/pictures/pictureType'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import { createAssistants, PLAIN_BACKGROUND } from '../ai/assistant'
-import { networkOf, requireAsker } from '../http/addressLimit'
-import { PIECE_BYTES, sendByteRange } from '../http/byteRange'
+import { PIECE_BYTES, readPiece, sendByteRange } from '../http/byteRange'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { turns, turnsOfEach } from '../http/turns'
 import { askedPlace } from '../sync/reads'
 import { storePicture } from './storePicture'
 
@@ -17,12 +15,6 @@ const uploadForm = z.object(
   { image: z.instanceof(Uint8Array, { error: NO_PICTURE }), remove_bg: z.string().optional() },
   { error: NO_PICTURE },
 )
-
-/** However many are asked for, sales find the database free. */
-const takeTurn = turns(3)
-const takeTurnInNetwork = turnsOfEach(3)
-const inTurnOf = <Result>({ ip }: FastifyRequest, work: () => Promise<Result>) =>
-  takeTurnInNetwork(networkOf(ip), () => takeTurn(work))
 
 const NOT_THERE = 'There is no picture at this address.'
 
@@ -52,20 +44,18 @@ export async function pictureRoutes(app: FastifyInstance, ground: Ground): Promi
     app.get(`${root}/:folder/:name`, { config: { public: true } }, async (request, reply) => {
       const { folder, name } = pictureName.parse(request.params)
       if (!/^[\w.-]+$/.test(folder + name)) throw new Refusal(404, NOT_THERE)
-      const read = (start: number, length: number) =>
-        inTurnOf(request, async () => {
-          requireAsker(request)
-          const [picture] = await database.query<{ type: string; size: number; bytes: Buffer }>(
-            // A video has a route of its own.
-            `select type, octet_length(bytes) as size, substring(bytes from $3::integer for $4::integer) as bytes
-               from pictures where name = $1 and folder = $2 and type like 'image/%'`,
-            [name, folder, start + 1, length],
-          )
-          if (!picture) throw new Refusal(404, NOT_THERE)
-          return picture
-        })
+      async function read(start: number, length: number) {
+        const [picture] = await database.query<{ type: string; size: number; bytes: Buffer }>(
+          // A video has a route of its own.
+          `select type, octet_length(bytes) as size, substring(bytes from $3::integer for $4::integer) as bytes
+             from pictures where name = $1 and folder = $2 and type like 'image/%'`,
+          [name, folder, start + 1, length],
+        )
+        if (!picture) throw new Refusal(404, NOT_THERE)
+        return picture
+      }
       // Most are not longer.
-      const picture = await read(0, PIECE_BYTES)
+      const picture = await readPiece(request, () => read(0, PIECE_BYTES))
       reply
         .type(picture.type)
         .header('cache-control', 'public, max-age=31536000, immutable')

@@ -1,3 +1,4 @@
+import { groupBy } from '../../common/groupBy'
 import type { Scope } from '../accounts/scope'
 import type { Queries } from '../database/database'
 import type { DeviceReport } from './deviceReports'
@@ -14,13 +15,7 @@ export async function listPrinterOwners(queries: Queries, place: Scope) {
   )
   const reports = new Map(rows.map(row => [String(row.visit_id), row.printers]))
 
-  const visitsOf = new Map<number, Visit[]>()
-  for (const visit of visits) {
-    const his = visitsOf.get(visit.user_id)
-    if (his) his.push(visit)
-    else visitsOf.set(visit.user_id, [visit])
-  }
-  return [...visitsOf].map(([user_id, his]) => {
+  return [...groupBy(visits, visit => visit.user_id)].map(([user_id, his]) => {
     const { username, full_name } = his.at(-1) as Visit // everybody here has one
     const own = his.flatMap(visit => reports.get(visit.session_id) ?? [])
     const devices = his.flatMap(({ session_id, client_device_id: device_id }) => {

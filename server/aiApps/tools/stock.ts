@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { groupBy } from '../../../common/groupBy'
 import { moveStock } from '../../../common/products/stock'
 import { hasPermission } from '../../../common/staff/permissions'
 import { readNumber } from '../../../common/text/numbers'
@@ -80,11 +81,7 @@ export function offerStock({ offer, localId }: Toolbox): void {
         `select data from stock_movements where business_id = $1 and data->>'bill_id' = any($2) and deleted_at is null`,
         [place.business_id, bills.map(bill => String(bill.id))],
       )
-      const linesOf = new Map(bills.map(({ id }): [number, object[]] => [id, []]))
-      for (const { data } of lines)
-        linesOf
-          .get(Number(data.bill_id))
-          ?.push(pick(data, ['product_id', 'movement_type', 'quantity', 'cost']))
+      const linesOf = groupBy(lines, ({ data }) => Number(data.bill_id))
       const suppliers = await database.query(
         `select id, data->'supplier_name' as supplier_name from suppliers
           where business_id = $1 and deleted_at is null order by id`,
@@ -94,7 +91,9 @@ export function offerStock({ offer, localId }: Toolbox): void {
         suppliers,
         bills: bills.map(bill => ({
           ...pick(toRecord(bill), BILL_FIELDS),
-          lines: linesOf.get(bill.id),
+          lines: (linesOf.get(bill.id) ?? []).map(({ data }) =>
+            pick(data, ['product_id', 'movement_type', 'quantity', 'cost']),
+          ),
         })),
       }
     },

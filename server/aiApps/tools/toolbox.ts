@@ -5,7 +5,7 @@ import { listManagedBranches } from '../../accounts/managedBranches'
 import { requireMember } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal, refusalOf } from '../../http/refusal'
-import { turns, turnsOfEach } from '../../http/turns'
+import { fairTurns } from '../../http/turns'
 import { describePlace, type Grant, type Place } from '../grants'
 import type { Workplace } from './workplace'
 
@@ -34,19 +34,16 @@ interface Tool<Shape extends z.ZodRawShape> {
   run(given: z.infer<z.ZodObject<Shape>>, at: Workplace & { timezone: string }): Promise<unknown>
 }
 
-const takeTurn = turns(1)
-const takeTurnOfApp = turnsOfEach(1)
+const takeTurn = fairTurns(1)
 const LETTERS_A_MS = 2000
 
 /** Apps read on and on, and everybody's sales wait meanwhile: so after each answer come four times as long for others. */
 const leaveTime = (grantId: number, ask: () => Promise<string>) =>
-  takeTurnOfApp(String(grantId), () =>
-    takeTurn(async () => {
-      const text = await ask()
-      await sleep(text.length / LETTERS_A_MS)
-      return text
-    }),
-  )
+  takeTurn(String(grantId), async () => {
+    const text = await ask()
+    await sleep(text.length / LETTERS_A_MS)
+    return text
+  })
 
 export type Toolbox = ReturnType<typeof createToolbox>
 

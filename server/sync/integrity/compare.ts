@@ -9,7 +9,7 @@ import {
 } from '../../../common/records/fingerprints'
 import type { Queries } from '../../database/database'
 import { isListOf, isMapOf } from '../../http/longLists'
-import { turns, turnsOfEach } from '../../http/turns'
+import { fairTurns } from '../../http/turns'
 import { readPortions } from '../../records/portions'
 import { type Place, positionText } from '../stream/changes'
 import { deviceRows } from '../stream/snapshotFrames'
@@ -99,19 +99,16 @@ async function countRows(comparison: Comparison): Promise<number> {
 }
 
 /** Whoever has hundreds of thousands of rows leaves others time for each of his comparisons. */
-const takeTurn = turns(1)
-const takeTurnInBusiness = turnsOfEach(1)
+const takeTurn = fairTurns(1)
 const LONG_LIST = 20_000
 const ROWS_A_MS = 100
 
 export const readHashes = (comparison: Comparison): Promise<RowHash[]> =>
-  takeTurnInBusiness(String(comparison.place.businessId), () =>
-    takeTurn(async () => {
-      const rows = await select<RowHash>(`id, ${hashOf('fingerprint')} as h`, comparison, 'order by id')
-      if (rows.length > LONG_LIST) await sleep(rows.length / ROWS_A_MS)
-      return rows
-    }),
-  )
+  takeTurn(String(comparison.place.businessId), async () => {
+    const rows = await select<RowHash>(`id, ${hashOf('fingerprint')} as h`, comparison, 'order by id')
+    if (rows.length > LONG_LIST) await sleep(rows.length / ROWS_A_MS)
+    return rows
+  })
 
 const hashOf = (text: string) => `encode(sha256(convert_to(${text}, 'UTF8')), 'hex')`
 

@@ -1,6 +1,6 @@
 import type { Message } from '../../accounts/deviceSockets'
 import type { Database } from '../../database/database'
-import { turns, turnsOfEach } from '../../http/turns'
+import { fairTurns } from '../../http/turns'
 import { writeRecords } from '../../records/write'
 import { sha256 } from './batch'
 import { newestPosition, type Place } from './changes'
@@ -12,12 +12,11 @@ const SHARED_FOR_MS = 10 * 60_000
 /** A new shop fills its catalogue in these minutes, and the next till wants to sell from it after the first stage. */
 const MAX_CHANGES_SINCE = 1_000
 /** After a restored backup every branch of every business needs one. */
-const takeTurn = turns(4)
-const takeTurnInBusiness = turnsOfEach(1)
+const takeTurn = fairTurns(4)
 
 /** The data of a branch is read and packed for one device of its business after the other. */
 export const inTurnOf = <Result>({ businessId }: Place, work: () => Promise<Result>): Promise<Result> =>
-  takeTurnInBusiness(String(businessId), () => takeTurn(work))
+  takeTurn(String(businessId), work)
 
 /** The message `initial_stage_download`. */
 export interface Stage extends Message {

@@ -1,5 +1,6 @@
 import type { SheetImportCheck } from '../../../../common/console/sheetImports'
 import { readSheetNumber } from '../../../../common/console/sheets'
+import { groupBy } from '../../../../common/groupBy'
 import { readCents } from '../../../../common/money'
 import type { Queries } from '../../../database/database'
 import type { Destination } from '../destination'
@@ -21,13 +22,7 @@ export async function findKnownBills(queries: Queries, place: Destination, billI
        from supplier_bills where data->>'bill_id' = any($1) and deleted_at is null`,
     [billIds],
   )
-  const byId = new Map<string, KnownBill[]>()
-  // Any shop may have as many of one id as it likes.
-  for (const bill of bills) {
-    const alike = byId.get(bill.bill_id)
-    if (alike) alike.push(bill)
-    else byId.set(bill.bill_id, [bill])
-  }
+  const byId = groupBy(bills, bill => bill.bill_id)
   const others = new Map<string, NonNullable<SheetImportCheck['other_targets']>[number]>()
   const counts = { existing_differences: 0, target_conflicts: 0 }
 
