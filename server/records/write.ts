@@ -1,3 +1,4 @@
+import { sumOf } from '../../common/money'
 import {
   KINDS,
   type Kind,
@@ -135,6 +136,9 @@ async function lockBusinesses(
   return records
 }
 
+/** No row that selling changes is as long. */
+const LONG_ROW_BYTES = 100_000
+
 /** All shops wait while the rows of one statement are put into words. */
 const AT_ONCE = 2000
 
@@ -153,6 +157,8 @@ export class RecordWriter implements Transaction {
   readonly businessIds: number[]
   /** Some records wait for others, which they name by a local id only (`localIds.ts`). */
   hasWaiting = false
+  /** The bytes of long records that were changed, for `mayRewrite`. */
+  rewritten = 0
   readonly known: Known = new Map()
   private readonly written = new Set<number>()
   /** What has become of records that were here before, since this was last taken. */
@@ -298,8 +304,8 @@ export class RecordWriter implements Transaction {
       fingerprint: comparedLineOf(kind, after),
     }))
     // Each statement names its business, so that a cluster sends it to one machine.
-    for (const businessId of new Set(rows.map(row => row.business_id)))
-      await this.query(
+    for (const businessId of new Set(rows.map(row => row.business_id))) {
+      const written = await this.query<{ bytes: number }>(
         prepared(`update ${tableOf(kind)} stored set
          data = stored.data || new.data,
          branch_id = new.branch_id,
@@ -310,9 +316,12 @@ export class RecordWriter implements Transaction {
          fingerprint = new.fingerprint
        from jsonb_to_recordset($1) as new (id bigint, branch_id bigint, deleted_at timestamptz,
                                           updated_at timestamptz, change_no bigint, fingerprint text, data jsonb)
-       where stored.business_id = $3 and stored.id = new.id`),
+       where stored.business_id = $3 and stored.id = new.id
+       returning pg_column_size(stored.data) as bytes`),
         [JSON.stringify(rows.filter(row => row.business_id === businessId)), this.time, businessId],
       )
+      this.rewritten += sumOf(written, ({ bytes }) => (bytes > LONG_ROW_BYTES ? bytes : 0))
+    }
     for (const { record, after } of edited) {
       const before = this.changed.get(after.id)?.before ?? record
       this.changed.set(after.id, { kind, before, after } as Changed) // the compiler cannot see that all have this form

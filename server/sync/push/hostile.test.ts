@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import * as passwords from '../../accounts/passwords'
 import { hire } from '../../accounts/testing'
 import type { Database } from '../../database/database'
+import { mayRewrite } from '../../http/fileAllowance'
 import { unique } from '../../testing'
 import { HOSTILE_VALUES, withHostile } from '../../testingHostile'
 import type { PushAnswer } from './outcome'
@@ -343,4 +344,26 @@ test('what a change looks for among a thousand alike is found by the database', 
   }
   expect(Object.keys(read)).toHaveLength(cases.length)
   expect(Object.entries(read).filter(([, letters]) => letters > 100_000)).toEqual([])
+})
+
+test('whoever changes long records over and over does so for a part of the day, and others all day', async () => {
+  const { owner, push } = await pushingShop()
+  const addSupplier = async (bytes: number) => {
+    const local_id = unique('supplier')
+    const documents = [randomBytes(bytes / 2).toString('hex')]
+    const answer = await push([
+      { entity: 'supplier', action: 'create', local_id, data: { supplier_name: 'Lanka Oils', documents } },
+    ])
+    return answer.new_ids[local_id] as number
+  }
+  const [short, long] = [await addSupplier(10), await addSupplier(900_000)]
+  const edit = async (entity_id: number, notes: string) =>
+    (await push([{ entity: 'supplier', action: 'update', entity_id, data: { notes } }])).applied_count
+
+  mayRewrite(owner.person, 5_000_000_000 - 800_000)
+  expect(await edit(short, 'Calls on Mondays')).toBe(1)
+  expect(await edit(long, 'Calls on Mondays')).toBe(1)
+  expect(await edit(short, 'Calls on Tuesdays')).toBeUndefined()
+  const neighbour = await pushingShop()
+  expect((await neighbour.push([sale(1, 1)])).applied_count).toBe(1)
 })
