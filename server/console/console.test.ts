@@ -108,6 +108,33 @@ test('an action reaches only the device that holds that very change, also after 
   expect((await seen()).devices).toEqual([true])
 })
 
+test('one business with many devices takes no room from what waits on those of others', async () => {
+  const server = await testServer()
+  const address = await server.listen()
+  const admin = await newPlatformOwner(server)
+  const [many, one] = [await newShop(server), await newShop(server)]
+  async function report({ owner, businessId: business_id, branchId: branch_id }: typeof many) {
+    const socket = await connect(address, '/api/v1/sync/ws', owner.token)
+    const beat = { type: 'heartbeat', business_id, branch_id, client_device_id: 'till' }
+    socket.send({ ...beat, outbox_error: 1, outbox_preview: [{ outbox_id: 1, label: 'Bill 7' }] })
+    await socket.next('heartbeat_ack')
+  }
+  await report(one)
+  await server.database.query(
+    `insert into device_outboxes select $1, $2, 'device-' || no, $3, 1, 'Windows', 1, 0,
+       jsonb_build_array(jsonb_build_object('label', repeat('x', 100000))), now() - interval '1 hour'
+       from generate_series(1, 250) no`,
+    [many.businessId, many.owner.person.id, many.branchId],
+  )
+  await report(many)
+  const { body } = await admin.call('GET', '/api/v1/sync/online-users-superadmin')
+  const devicesOf = (branchId: number) =>
+    (body as PlatformPresence).outbox_pending_by_branch.find(row => row.branch_id === branchId)?.devices ?? []
+  expect(devicesOf(many.branchId)).toHaveLength(200)
+  expect(JSON.stringify(devicesOf(many.branchId)).length).toBeLessThan(11_000_000)
+  expect(devicesOf(one.branchId)).toMatchObject([{ outbox_preview: [{ label: 'Bill 7' }] }])
+})
+
 test('who was last here weeks ago is still listed, after others have come since', async () => {
   const server = await testServer()
   const address = await server.listen()

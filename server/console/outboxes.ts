@@ -11,6 +11,9 @@ import { ONLINE } from '../presence/visits'
 const OUTBOXES = `(select *, exists (select from visits visit where visit.id = visit_id and ${ONLINE}) as is_online
                      from device_outboxes) outbox`
 
+/** The newest of each business come first: no one business takes the place of all others. */
+const MOST_PREVIEW_BYTES = 10_000_000
+
 export function listOutboxes(queries: Queries): Promise<OutboxBranchRow[]> {
   return queries.query<OutboxBranchRow>(
     `select outbox.branch_id, branch.data->>'branch_name' as branch_name,
@@ -18,11 +21,15 @@ export function listOutboxes(queries: Queries): Promise<OutboxBranchRow[]> {
             json_agg(json_build_object(
               'user_id', person.id, 'session_id', visit_id::text, 'full_name', full_name, 'username', username,
               'device', device, 'is_online', is_online, 'from_snapshot', not is_online, 'last_seen_at', reported_at,
-              'outbox_pending', outbox_pending, 'outbox_error', outbox_error, 'outbox_preview', outbox_preview
+              'outbox_pending', outbox_pending, 'outbox_error', outbox_error, 'outbox_preview', case when size_so_far <= $1 then outbox_preview else '[]' end
             ) order by person.id, device_id) as devices
-       from ${OUTBOXES} join people person on person.id = person_id
+       from (select *, sum(length(outbox_preview::text)) over (order by place, reported_at desc) as size_so_far
+               from (select *, row_number() over (partition by business_id order by reported_at desc) as place
+                       from ${OUTBOXES}) placed) outbox
+       join people person on person.id = person_id
        left join branches branch on branch.business_id = outbox.business_id and branch.id = outbox.branch_id
       group by 1, 2 order by error_rows desc, 1`,
+    [MOST_PREVIEW_BYTES],
   )
 }
 

@@ -31,6 +31,9 @@ test('an answer that would fill the memory ends itself, and nobody else', async 
     database.query(`select repeat('a', 10000) as text from generate_series(1, ${count})`)
   expect(await long(60)).toHaveLength(60)
   await expect(long(1000)).rejects.toSatisfy(isUnreachable)
+  // Longer than any text may be here: reading it would end the process.
+  const endless = database.query(`select repeat('a', 540000000) as text`)
+  await expect(endless).rejects.toSatisfy(isUnreachable)
   expect(await long(60)).toHaveLength(60)
   await database.close()
 })

@@ -99,7 +99,8 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
     largest.stream.destroy()
   }
   return ({ connection }) => {
-    connection.on('dataRow', ({ length }: { length: number }) => {
+    // As they come: a single value of half a gigabyte would end the server when it is read.
+    connection.stream.prependListener('data', ({ length }: Buffer) => {
       const answer = coming.get(connection) ?? { bytes: 0 }
       answer.bytes += length
       all += length

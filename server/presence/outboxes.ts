@@ -11,6 +11,9 @@ const deviceOf = ({ place, session, deviceId }: DeviceSocket) => [
   deviceId ?? `session-${session.id}`,
 ]
 
+/** Of one business. A device that was set up anew has another name, and nobody ends the report of the former one. */
+const MOST_REPORTS = 200
+
 /** Keeps what waits on the device, and hands it what support has asked for meanwhile. */
 export async function storeOutbox(
   queries: Queries,
@@ -42,6 +45,11 @@ export async function storeOutbox(
       outbox_error ?? 0,
       JSON.stringify(outbox_preview.map(toPreviewItem)),
     ],
+  )
+  await queries.query(
+    `delete from device_outboxes where business_id = $1 and device_id in
+       (select device_id from device_outboxes where business_id = $1 order by reported_at desc offset $2)`,
+    [socket.place.businessId, MOST_REPORTS],
   )
   await handOverActions(queries, socket)
 }

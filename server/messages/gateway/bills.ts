@@ -41,16 +41,9 @@ export async function customerOf(queries: Queries, sale: ShopRecord) {
 /** The link differs with the address under which a till knows this server. */
 const withoutLink = (text: string) => text.replace(/(?<!\s)\s+-+\n.*\nhttp\S+$/, '')
 
-/** Of a name in a message, which stays in the list with all its lines. */
-const LONGEST_WORDS = 200
-
-const inShort = (line: Bill['items'][number]) =>
-  Object.fromEntries(
-    Object.entries(line).map(([name, value]) => [
-      name,
-      typeof value === 'string' ? value.slice(0, LONGEST_WORDS) : value,
-    ]),
-  )
+/** A phone sends it as forty parts. It also stays in the list of messages. */
+const LONGEST_BILL = 6000
+const LONGEST_NAME = 200
 
 /** One message for each text and number: a bill that is on its way, or may have arrived, gives that message. */
 export async function queueBill(
@@ -60,13 +53,16 @@ export async function queueBill(
   to: { mobile: string; name: string; origin: string },
 ): Promise<number> {
   const business = await findRecord(tx, 'businesses', sale.business_id, sale.business_id)
-  const message = buildFullSmsBillMessage(
-    { ...sale, customer_name: to.name, items: items.map(inShort) },
-    {
-      link: billLink(sale.sale_number, to.origin, sale.business_id),
-      timeZone: business?.timezone || undefined,
-    },
-  )
+  const link = billLink(sale.sale_number, to.origin, sale.business_id)
+  const write = (bill: Parameters<typeof buildFullSmsBillMessage>[0]) =>
+    buildFullSmsBillMessage(bill, { link, timeZone: business?.timezone || undefined })
+  // A customer's name comes with each of his bills.
+  const whole = write({ ...sale, customer_name: to.name.slice(0, LONGEST_NAME), items })
+  // The lines of a longer one stand behind its link.
+  const message =
+    whole.length <= LONGEST_BILL
+      ? whole
+      : write({ ...sale, customer_name: '', notes: '', items: [] }).slice(0, LONGEST_BILL)
   const earlier = await tx.query<{ id: number; message: string }>(
     `select id, message from sms_jobs
       where business_id = $1 and sale_id = $2 and phone = $3 and status not in ('failed', 'expired', 'cancelled')`,

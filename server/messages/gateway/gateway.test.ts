@@ -4,7 +4,7 @@ import { GATEWAY_PATH, type GatewayManagement } from '../../../common/messages/g
 import { pairGatewayPhone } from '../../../outside/gatewayPhone'
 import { hire, newShop } from '../../accounts/testing'
 import { pushingShop, type Sent, sale } from '../../sync/push/testing'
-import { testServer } from '../../testing'
+import { testServer, unique } from '../../testing'
 import { queueAutomaticBills } from './bills'
 import { allowSending, leaseNext, settleOverdue } from './delivery'
 
@@ -71,6 +71,29 @@ test('a bill goes out once, however often and by whomever it is asked for', SLOW
   }
   expect((await sendBill(bill, {}, stranger)).status).toBe(403)
   await expect(pairGatewayPhone(shop.address, shop.code)).rejects.toThrow('wrong or has expired')
+})
+
+test('a bill that no phone can send whole goes out without its lines', SLOW, async () => {
+  const { phone, push, sendBill, statuses } = await shopWithPhone()
+  const customer = { entity: 'customer', action: 'create', local_id: unique('customer') } as const
+  const named = { ...customer, data: { customer_name: 'N'.repeat(19_000), phone: '0771234567' } }
+  const { new_ids } = await push([named])
+  const customer_id = new_ids[customer.local_id]
+  const line = { product_name: 'Soap', quantity: 1, unit_price: 1, line_total: 1 }
+  const bills = [1, 300].map(length => {
+    const bill = sale(0, 1, { customer_id })
+    const items = Array.from({ length }, (_, at) => ({ ...line, local_id: `${bill.local_id}-${at}` }))
+    return { ...bill, data: { ...bill.data, items } }
+  })
+  await push(bills)
+  for (const bill of bills) await sendBill(bill)
+  await soon(statuses).toEqual(['delivered', 'delivered'])
+  const [short = '', long = ''] = phone.texts.map(text => text.message)
+  expect([short, long].map(text => text.includes('Soap'))).toEqual([true, false])
+  for (const text of [short, long]) {
+    expect(text.length).toBeLessThan(1000)
+    expect(text).toContain('Total: Rs. 150\n')
+  }
 })
 
 test('a phone that dies sends nothing twice, and each status is true', SLOW, async () => {

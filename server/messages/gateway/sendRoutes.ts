@@ -12,7 +12,6 @@ import {
 import { readCents } from '../../../common/money'
 import { requireSession } from '../../accounts/gate'
 import { limitADay } from '../../http/dayLimit'
-import { countFile } from '../../http/fileAllowance'
 import type { Ground } from '../../http/ground'
 import { publicOriginOf } from '../../http/originOf'
 import { Refusal } from '../../http/refusal'
@@ -71,9 +70,7 @@ export function sendRoutes(app: FastifyInstance, { config, database }: Ground): 
     const id = await queueOnce(database, branch, form.request_key, (tx, phone) =>
       queueBill(tx, phone, bill, to),
     )
-    const job = await readJob(database, branch, id)
-    countFile(requireSession(request).person, Buffer.byteLength(job?.message ?? ''))
-    return job
+    return readJob(database, branch, id)
   })
 
   for (const end of ['messages', 'test'])
