@@ -1,39 +1,50 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
+import type { FastifyInstance } from 'fastify'
 import { fieldsOf } from '../../common/display/cart'
 import type { DeviceSocket } from '../accounts/deviceSockets'
 import { type Database, prepared, type Queries } from '../database/database'
+import { answererOf, limitPerMinute } from '../http/addressLimit'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
 import { type Till, tillOfSocket } from './tokens'
 
 const PRESENCE_CHANNEL = 'display_presence'
 /** Of two thousand lines. Each display gets it whole. */
-const LONGEST_CART = 1_000_000
+const LONGEST_CART_BYTES = 1_000_000
+/** Of all tills of one founder: a hundred of them with long bills, at every scan. */
+const CART_BYTES_PER_MINUTE = 60_000_000
 
-/** The sender is known by its socket, never by what it says. A till without a display leaves nothing here. */
-export async function relayCart(queries: Queries, socket: DeviceSocket, sent: unknown): Promise<void> {
-  const till = tillOfSocket(socket)
-  if (!till) return
-  const cart = fieldsOf(sent)
-  const message = JSON.stringify({ ...cart, type: 'cart', delivery_id: randomUUID() })
-  if (message.length > LONGEST_CART) return
-  const notice: DisplayNotice = { type: 'cart', ...till }
-  await queries.query(
-    prepared(`with old as (
+/**
+ * Gives the function that shows a cart on the displays of its till. The sender is known by its socket, never by what it
+ * says. A till without a display leaves nothing here.
+ */
+export function cartRelay(app: FastifyInstance, queries: Queries) {
+  const mayShow = limitPerMinute(app, CART_BYTES_PER_MINUTE)
+  return async (socket: DeviceSocket, sent: unknown): Promise<void> => {
+    const till = tillOfSocket(socket)
+    if (!till) return
+    const cart = fieldsOf(sent)
+    const message = JSON.stringify({ ...cart, type: 'cart', delivery_id: randomUUID() })
+    const bytes = Buffer.byteLength(message)
+    if (bytes > LONGEST_CART_BYTES || !mayShow(String(answererOf(socket.session.person)), bytes)) return
+    const notice: DisplayNotice = { type: 'cart', ...till }
+    await queries.query(
+      prepared(`with old as (
        delete from display_carts where business_id = $1 and device_id = $2 and sent_at < now() - interval '1 minute'
      ), new as (
        insert into display_carts (business_id, device_id, is_paid, message) select $1, $2, $3, $4
         where exists (select from display_tokens where business_id = $1 and device_id = $2) returning id
      ) select set_config('synchronous_commit', 'off', true), pg_notify($5, $6) from new`),
-    [
-      till.businessId,
-      till.deviceId,
-      cart.completed === true,
-      message,
-      DISPLAY_CHANNEL,
-      JSON.stringify(notice),
-    ],
-  )
+      [
+        till.businessId,
+        till.deviceId,
+        cart.completed === true,
+        message,
+        DISPLAY_CHANNEL,
+        JSON.stringify(notice),
+      ],
+    )
+  }
 }
 
 /** A display of this till has come or gone. */

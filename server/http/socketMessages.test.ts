@@ -17,3 +17,22 @@ test('nothing is read any more of a socket that has sent too much', async () => 
   await once(client, 'close')
   expect(read.mock.calls.length).toBeLessThan(1100)
 })
+
+test('whoever reads nothing of what he is sent loses his socket, and nobody else', async () => {
+  const server = new WebSocketServer({ port: 0 })
+  onTestFinished(() => server.close())
+  limitMessages(server, 50_000_000)
+  const { port } = server.address() as AddressInfo
+  const connect = async () => {
+    const client = new WebSocket(`ws://127.0.0.1:${port}`).on('error', () => {})
+    await once(client, 'open')
+    return client
+  }
+  const [reader, idler] = [await connect(), await connect()]
+  idler.pause()
+  const [toReader, toIdler] = [...server.clients]
+  toReader?.send('x'.repeat(1000))
+  for (let sent = 0; sent < 60; sent++) toIdler?.send('x'.repeat(1_000_000))
+  await once(toIdler as WebSocket, 'close')
+  expect(reader.readyState).toBe(WebSocket.OPEN)
+})

@@ -7,6 +7,10 @@ const MAX_PUBLIC_MESSAGE_BYTES = 10_000
 const MOST_MESSAGES = 1000
 const COUNTED_FOR_MS = 10_000
 
+/** Of all sockets together. Somebody may have hundreds, and read none of them. */
+const MOST_UNREAD_BYTES = 200_000_000
+const LOOK_EVERY_MS = 500
+
 const sizeLimits = new WeakMap<IncomingMessage, number>()
 
 /** For people who have shown their session. To be called before their socket opens. */
@@ -15,7 +19,7 @@ export function allowLargeMessages(request: IncomingMessage, maxBytes: number): 
 }
 
 /** For all sockets of the server, also those that nobody listens to: each message is work, however small it is. */
-export function limitMessages(sockets: WebSocketServer): void {
+export function limitMessages(sockets: WebSocketServer, mostUnread = MOST_UNREAD_BYTES): void {
   // Without it, whoever is sent away and never answers that stays for half a minute. Its types do not know it.
   Object.assign(sockets.options, { closeTimeout: 5000 })
   // The server has one limit for all its sockets. This event comes right before it is applied to a new one.
@@ -39,6 +43,20 @@ export function limitMessages(sockets: WebSocketServer): void {
     }
     for (const event of ['message', 'ping', 'pong']) socket.on(event, note)
   })
+  const timer = setInterval(() => endUnread(sockets.clients, mostUnread), LOOK_EVERY_MS).unref()
+  sockets.on('close', () => clearInterval(timer))
+}
+
+/** Those that read the least end first. Whoever still wants to hear something comes back. */
+function endUnread(sockets: Iterable<WebSocket>, most: number): void {
+  const waiting = [...sockets]
+    .map(socket => ({ socket, bytes: socket.bufferedAmount }))
+    .sort((one, other) => one.bytes - other.bytes)
+  let all = 0
+  for (const { socket, bytes } of waiting) {
+    all += bytes
+    if (all > most) socket.terminate()
+  }
 }
 
 /** The way to read a socket. What still comes once it is closed is not looked at: its other side may never answer that. */

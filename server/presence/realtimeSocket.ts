@@ -7,7 +7,7 @@ import {
   type Message,
 } from '../accounts/deviceSockets'
 import type { Database } from '../database/database'
-import { relayCart, tellTillsOfDisplays } from '../display/tills'
+import { cartRelay, tellTillsOfDisplays } from '../display/tills'
 import { keepOlderDisplays, tillKey, tillOfSocket } from '../display/tokens'
 import { addressOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
@@ -23,9 +23,10 @@ export async function realtimeSocket(app: FastifyInstance, ground: Ground): Prom
   await deliverNotices(ground.database, visits)
   const tellOfDisplay = await tellTillsOfDisplays(ground.database, () => visits.keys())
   await deliverOutboxActions(ground.database, visits)
+  const relayCart = cartRelay(app, ground.database)
   const followers = await changeFollowers(app, ground.database)
   await acceptDevices(app, ground, '/api/v1/sync/ws', (socket, request) =>
-    converse(ground.database, visits, tellOfDisplay, followers, socket, {
+    converse(ground.database, visits, { tellOfDisplay, relayCart }, followers, socket, {
       userAgent: request.headers['user-agent'] ?? '',
       ip: addressOf(request),
     }),
@@ -35,7 +36,10 @@ export async function realtimeSocket(app: FastifyInstance, ground: Ground): Prom
 function converse(
   database: Database,
   visits: Map<DeviceSocket, number>,
-  tellOfDisplay: (socket: DeviceSocket) => Promise<void>,
+  displays: {
+    tellOfDisplay: (socket: DeviceSocket) => Promise<void>
+    relayCart: (socket: DeviceSocket, cart: unknown) => Promise<void>
+  },
   followers: ChangeFollowers,
   socket: DeviceSocket,
   origin: Origin,
@@ -59,7 +63,7 @@ function converse(
       await storeReport(database, visitId, report)
       await storeOutbox(database, socket, visitId, outbox)
       socket.send({ type: 'heartbeat_ack', session_id: String(visitId) })
-      await tellOfDisplay(socket)
+      await displays.tellOfDisplay(socket)
     },
 
     request_sync: async message => followers.follow(socket, message),
@@ -67,7 +71,7 @@ function converse(
     async customer_display_cart({ cart, till_key }) {
       // After a break the bill comes before the first heartbeat.
       if (!socket.tillKey) await takeKey(tillKey.parse(till_key))
-      await relayCart(database, socket, cart)
+      await displays.relayCart(socket, cart)
     },
 
     async printer_status_update(message) {
