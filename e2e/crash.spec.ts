@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -9,8 +10,8 @@ import { type RunningServer, startServer } from './support/server'
 
 let folder: string
 const servers: RunningServer[] = []
-async function start(): Promise<RunningServer> {
-  const server = await startServer(folder)
+async function start(settings = {}): Promise<RunningServer> {
+  const server = await startServer(folder, settings)
   servers.push(server)
   return server
 }
@@ -76,6 +77,20 @@ for (const [name, crash] of Object.entries(crashes))
     expect(acknowledged.filter(message => !stored.has(message))).toEqual([])
     expect(await server.stop()).toBe(0)
   })
+
+test('a server that ends by itself, or answers nobody any more, is started again', async () => {
+  const first = await start()
+  const PORT = String(first.port)
+  await first.stop()
+  const { process: keeper } = await start({ PORT })
+  for (const signal of ['SIGKILL', 'SIGSTOP'] as const) {
+    process.kill(Number(execFileSync('pgrep', ['-P', String(keeper.pid)])), signal)
+    const answers = () =>
+      fetch(`http://127.0.0.1:${PORT}/api/v1/health`, { signal: AbortSignal.timeout(1000) })
+    await expect(answers()).rejects.toThrow()
+    await expect(async () => expect((await answers()).ok).toBe(true)).toPass({ timeout: 100_000 })
+  }
+})
 
 test('a second server on the same data is refused, and the first one goes on', async () => {
   const first = await start()

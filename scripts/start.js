@@ -1,8 +1,46 @@
-import { build, installPackages } from './setup.js'
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { build, installPackages, root } from './setup.js'
+
+/** The server tells every five seconds that it still answers. All tills wait for one that doesn't. */
+const LOOK_EVERY_MS = 5000
+const MOST_SILENT_LOOKS = 12
 
 await installPackages()
 await build()
 
-process.env.NODE_ENV = 'production'
-process.setSourceMapsEnabled(true)
-await import('../dist/server/main.js')
+let server
+let hasRun = false
+let isEnding = false
+
+/** Once it has run, the server is started again however it ends: for want of memory, by a fault, by a wrong `kill`. */
+function start() {
+  let silentLooks = 0
+  server = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/server/main.js')], {
+    env: { ...process.env, NODE_ENV: 'production' },
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+  })
+  server.on('message', () => {
+    hasRun = true
+    silentLooks = 0
+  })
+  const looks = setInterval(() => {
+    if (hasRun && ++silentLooks > MOST_SILENT_LOOKS) server.kill('SIGKILL')
+  }, LOOK_EVERY_MS)
+  server.once('exit', code => {
+    clearInterval(looks)
+    if (isEnding || !hasRun) process.exit(code ?? 1)
+    console.error('The server has ended unexpectedly. It is being started again.')
+    setTimeout(start, 1000)
+  })
+}
+
+function end(signal) {
+  isEnding = true
+  // Between two of them there is nothing to end.
+  if (server.exitCode !== null || server.signalCode) process.exit(0)
+  server.kill(signal)
+}
+process.on('SIGTERM', end)
+process.on('SIGINT', end)
+start()

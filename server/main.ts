@@ -84,6 +84,21 @@ async function end(): Promise<void> {
 process.on('SIGTERM', end)
 process.on('SIGINT', end)
 
+const TELL_EVERY_MS = 5000
+
+/** Whoever has started this process starts it again when it ends or tells nothing any more, and it ends with him. */
+if (process.send) {
+  process.on('disconnect', () => process.exit(1))
+  const tell = () => process.send?.('alive')
+  started.then(
+    () => {
+      tell()
+      setInterval(tell, TELL_EVERY_MS).unref()
+    },
+    () => {},
+  )
+}
+
 started.catch(error => {
   console.error(explain(error))
   process.exit(1)

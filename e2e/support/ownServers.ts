@@ -40,12 +40,11 @@ export async function startOwnServers(
   const { E2E_SERVER_OUTPUT } = process.env
   process.env.E2E_SERVER_OUTPUT = join(folder, 'output')
 
-  /** Its next start would hide that a server has ended by itself. */
+  /** It comes back, which would hide that it has ended by itself. */
   const requireAlive = (server: RunningServer) => {
-    if (server.process.exitCode !== null)
-      throw new Error(
-        `A server has ended by itself:\n${readFileSync(join(folder, 'output'), 'utf8').slice(-3000)}`,
-      )
+    const output = readFileSync(join(folder, 'output'), 'utf8')
+    if (server.process.exitCode !== null || output.includes('The server has ended unexpectedly'))
+      throw new Error(`A server has ended by itself:\n${output.slice(-3000)}`)
   }
 
   return {
