@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import type { WebSocket } from 'ws'
 import { readDisplayCart } from '../../common/display/cart'
 import { DISPLAY_PATH } from '../../common/display/media'
+import type { DisplaySettings } from '../../common/display/prefs'
 import { prepared, type Queries } from '../database/database'
 import { limitOpen, limitOpenOfEach } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
@@ -20,6 +22,9 @@ const MOST_REFUSED_PER_ADDRESS = 50
 
 /** Of one till, in each server process. */
 const MOST_DISPLAYS = 20
+/** At one address: they are in the shop. */
+const MOST_OF_AN_ADDRESS = 200
+const SETTINGS_EVERY_MS = 300
 /** Whoever reads none of his carts would have the server keep them. */
 const MOST_UNREAD_BYTES = 4_000_000
 
@@ -55,11 +60,30 @@ const cartsAfter = (queries: Queries, { businessId, deviceId }: Till, id: number
 
 /** A display only listens. Nothing that it sends is read. */
 export async function displaySocket(app: FastifyInstance, { database }: Ground): Promise<void> {
-  const listeners = new Set<(notice: DisplayNotice) => void>()
+  const listeners = new Set<(notice: DisplayNotice, settings?: DisplaySettings) => void>()
   const unfinished = new Set<Promise<unknown>>()
   app.addHook('onClose', async () => void (await Promise.all(unfinished)))
+  // Read once for all displays of a business, however many it has and however often they change.
+  const reading = new Map<number, Promise<void>>()
+  function tellSettings(notice: DisplayNotice & { type: 'settings' }): void {
+    const { businessId } = notice
+    if (reading.has(businessId)) return
+    const told = sleep(SETTINGS_EVERY_MS)
+      .then(() => {
+        reading.delete(businessId)
+        return readSettings(database, businessId)
+      })
+      .then(settings => {
+        for (const hear of listeners) hear(notice, settings)
+      })
+      .catch(error => console.error('Display settings', error))
+    reading.set(businessId, told)
+    unfinished.add(told)
+    void told.finally(() => unfinished.delete(told))
+  }
   await database.listen(DISPLAY_CHANNEL, payload => {
     const notice: DisplayNotice = JSON.parse(payload)
+    if (notice.type === 'settings') return tellSettings(notice)
     for (const hear of listeners) hear(notice)
   })
 
@@ -83,8 +107,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       void done.finally(() => unfinished.delete(done))
     }
 
-    const sendSettings = async () =>
-      send({ type: 'settings', code, ...(await readSettings(database, till.businessId)) })
+    const sendSettings = (settings: DisplaySettings) => send({ type: 'settings', code, ...settings })
 
     async function sendCarts(): Promise<void> {
       const carts = await (lastCartId === undefined
@@ -111,9 +134,9 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       return known !== undefined
     }
 
-    function hear(notice: DisplayNotice): void {
+    function hear(notice: DisplayNotice, settings?: DisplaySettings): void {
       if (notice.businessId !== till.businessId) return
-      if (notice.type === 'settings') next(sendSettings)
+      if (notice.type === 'settings') next(async () => settings && sendSettings(settings))
       else if (notice.type === 'celebrate_preview') send({ type: notice.type, theme: notice.theme })
       else if (notice.deviceId !== till.deviceId) return
       else next(notice.type === 'unpaired' ? isPaired : sendCarts)
@@ -149,7 +172,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     })
     listeners.add(hear)
     next(async () => {
-      await sendSettings()
+      sendSettings(await readSettings(database, till.businessId))
       await sendCarts()
       await markPresent()
       await announcePresence(database, till)
@@ -157,15 +180,20 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
   }
 
   const takePlace = limitOpenOfEach(MOST_DISPLAYS)
+  const takePlaceHere = limitOpen(MOST_OF_AN_ADDRESS)
   const waitHere = limitOpen(MOST_REFUSED_PER_ADDRESS)
   app.get(`${DISPLAY_PATH}/ws`, { websocket: true, config: { public: true } }, async (socket, request) => {
     const token = displayTokenOf(request)
     const till = await tillOfToken(database, token)
     if (socket.readyState !== socket.OPEN) return
     if (till) {
-      const leave = takePlace(JSON.stringify([till.businessId, till.deviceId]))
-      if (!leave) return socket.close(1008, NOT_PAIRED)
-      socket.once('close', leave)
+      for (const leave of [
+        takePlaceHere(request),
+        takePlace(JSON.stringify([till.businessId, till.deviceId])),
+      ]) {
+        if (!leave) return socket.close(1008, NOT_PAIRED)
+        socket.once('close', leave)
+      }
       return serve(socket, till, token)
     }
     const leave = waitHere(request)

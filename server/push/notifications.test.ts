@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { formatNumericDate } from '../../common/time/dateDisplay'
 import { formatBusinessDateYmd } from '../../common/time/time'
 import { createPushService } from '../../outside/pushService'
 import { hashSecret } from '../accounts/passwords'
@@ -1150,7 +1151,8 @@ test('what no list of these days shows, and credit that nobody owes a day later,
       create('expense', { amount: 3, expense_date: '2020-01-01', description: 'tea' }),
       create('expense', { amount: 5, expense_date: daysFromNow(0).slice(0, 10) }),
       sell('old', 10_000, 'card', { created_at: longAgo }),
-      sell('new', 1, 'card', { created_at: daysFromNow(-6) }),
+      sell('new', 1, 'card', { created_at: daysFromNow(-6), cash_register_id: 'REG-NEW' }),
+      sell('late', 20_000, 'card', { created_at: daysFromNow(-6) }),
       owed('of a stranger', 200, { customer_id: 999_999 }),
       owed('of nobody', 400, { customer_local_id: 'nobody' }),
       owed('hardly owed', 800, { customer_local_id: customer.local_id }, 0.01),
@@ -1189,9 +1191,10 @@ test('what no list of these days shows, and credit that nobody owes a day later,
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   const nobodys = 'on credit that nobody owes'
+  const sixDaysAgo = formatNumericDate(daysFromNow(-6), 'Asia/Colombo')
   const no = (method: string) => `"${method}", which no drawer expects`
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 11,514.99 · sent by ${by.person.username} · Bill old dated 01.01.2020, Bill hardly owed ${nobodys}, Bill of nobody ${nobodys}, Bill of a stranger ${nobodys}, Bill given paid by ${no('gift voucher')}, Bill special paid by ${no('credit')}, Bill odd paid by ${no('cash+cash')}, Expense tea dated 01.01.2020, Drawer REG-OLD dated 01.01.2020`,
+    `Rs. 31,514.99 · sent by ${by.person.username} · Bill late dated ${sixDaysAgo}, Bill old dated 01.01.2020, Bill hardly owed ${nobodys}, Bill of nobody ${nobodys}, Bill of a stranger ${nobodys}, Bill given paid by ${no('gift voucher')}, Bill special paid by ${no('credit')}, Bill odd paid by ${no('cash+cash')}, Expense tea dated 01.01.2020, Drawer REG-OLD dated 01.01.2020`,
     `Rs. 192 · sent by ${colleague.person.username} · Payment of P7 paid by ${no('no method')}, Payment of P6 paid by ${no('thanks')}`,
   ])
 })
@@ -1400,7 +1403,7 @@ test('what staff make less in stock without a reason is told with its worth, rem
   const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')
   const add = (product_name: string) => addProduct({ product_name, average_cost: 1000, stock: 10 })
-  const [watch, cup, soap] = [await add('Watch'), await add('Cup'), await add('Soap')]
+  const [watch, cup, soap, pen] = [await add('Watch'), await add('Cup'), await add('Soap'), await add('Pen')]
   const move = (product_id: number, movement_type: string, quantity: number, more = {}) =>
     create('stock_movement', { product_id, movement_type, quantity, ...more })
   await push(
@@ -1408,15 +1411,26 @@ test('what staff make less in stock without a reason is told with its worth, rem
       ...[move(watch, 'out', 2), move(watch, 'out', 1), sale(watch, 3)],
       move(cup, 'out', 1, { stock_remove_category: 'Damaged' }),
       ...[move(soap, 'in', 240), move(soap, 'out', 216)],
+      move(pen, 'out', 4, { stock_remove_category: ' ' }),
     ],
     { by },
   )
   await push([move(cup, 'out', 5)])
   // On a shop's first day, too.
   const passEvening = eveningsOf(server)
-  for (const _ of [1, 2, 3]) await passEvening()
+  await passEvening()
+  // Nobody hides it by taking the product off the lists for that evening.
+  const show = (is_active: boolean): Sent => ({
+    ...{ entity: 'product', action: 'update', entity_id: pen, data: { is_active } },
+  })
+  await push([show(false)], { by })
+  await passEvening()
+  await push([show(true)], { by })
+  for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Stock set lower'))
-  expect(told.map(({ body }) => body)).toEqual([`Rs. 3,000 · set by ${by.person.username} · Watch by 3`])
+  expect(told.map(({ body }) => body)).toEqual([
+    `Rs. 7,000 · set by ${by.person.username} · Pen by 4, Watch by 3`,
+  ])
 })
 
 test('what was ordered online at a lowered price is told however late it is confirmed, what was ordered before is not', async () => {

@@ -2,11 +2,13 @@ import { formatQuantity, toCents } from '../../../common/money'
 import { isGivenBack, moveStock } from '../../../common/products/stock'
 import { unitCostOf } from '../../../common/products/summary'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
+import type { Fields } from '../../records/effects/effects'
 import { isListed } from '../../records/effects/listed'
 import { isSoldByEdit } from '../../records/effects/removals'
 import { findRecords, type RecordRow, toRecord } from '../../records/read'
-import { ARE_OWNERS, type Span, type Stray, type Strays } from './strays'
+import { ARE_OWNERS, isWithin, type Span, type Stray, type Strays } from './strays'
 
 /**
  * What staff have made less in stock without a reason, as after a count: no list of removed goods has it. What the same
@@ -41,8 +43,13 @@ export async function findSetLower(queries: Queries, span: Span): Promise<Strays
   const taken = found.flatMap(([key, quantity]): Stray[] => {
     const [productId, sent_by] = key.split(' ').map(Number)
     const product = products.get(productId ?? 0)
-    // Of deleted ones it is told with them.
-    if (!product || !isListed('products', product)) return []
+    // Of those that left the lists lately it is told with them.
+    const hasLeft = product && !isListed('products', product)
+    if (
+      !product ||
+      (hasLeft && readStoredList<Fields>(product.departures).some(({ no }) => isWithin(span, no)))
+    )
+      return []
     const cents = toCents(quantity * (unitCostOf(product) || (readNumber(product.selling_price) ?? 0)))
     return [{ ...product, kind: 'products', cents, sent_by, trouble: `by ${formatQuantity(quantity)}` }]
   })

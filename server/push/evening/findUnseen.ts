@@ -21,7 +21,25 @@ import { type RecordRow, toRecord } from '../../records/read'
 import { findVouchersByCode, readZone } from '../../vouchers/store'
 import { isSameName } from './findOpened'
 import { unsoldCents, vouchersByCode } from './findUnsold'
-import { changerOf, nameOf, OF_OFFICE, type Span, type Stray, type Strays, wasChanged } from './strays'
+import {
+  changerOf,
+  isCounting,
+  nameOf,
+  OF_OFFICE,
+  type Span,
+  type Stray,
+  type Strays,
+  wasChanged,
+} from './strays'
+
+/** Its drawer was counted when it came, or it names none: only Reports of a day that is long read have it. */
+const IS_LATE = `kind = 'sales' and created_at < changed_at - interval '1 day'
+  and exists (select from cash_registers where business_id = $1 and branch_id = records.branch_id)
+  and not exists (
+    select from cash_registers drawer
+     where business_id = $1 and branch_id = records.branch_id
+       and lower(drawer.data->>'register_number') = lower(records.data->>'cash_register_id')
+       and (data->>'status' is distinct from 'closed' or (data->>'closed_no')::bigint > records.created_no))`
 
 /** What a bill says has paid for it, and is not here. */
 const AWAITED = `(select array_agg(refers_to) from waiting_references waiting
@@ -77,17 +95,18 @@ interface Row extends RecordRow {
   changed_at: Date
   created_no: number
   awaited: string[] | null
+  is_late: boolean
 }
 
 /** What is dated long before it came, so that no list of these days shows it, and what nobody owes or has really paid. */
 export async function findUnseen(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<Row>(
-    `select *, ${AWAITED} as awaited from records
+    `select *, ${AWAITED} as awaited, (${IS_LATE}) as is_late from records
       where business_id = $1 and kind in ('sales', 'customer_payments', 'cash_registers', 'expenses')
         and deleted_at is null
         and change_no > $2 and (created_no > $2 and created_no <= $3
              or kind in ('sales', 'customer_payments') and ${wasChanged('$2', '$3')})
-        and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days'
+        and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days' or ${IS_LATE}
              or kind = 'sales' and (lower(data->>'payment_method') not in ('', 'cash', 'card')
                                     or jsonb_array_length(data->'original_bill_data'->'edits') >= ${MOST_EDITS})
              or kind = 'customer_payments' and data->>'payment_method' is distinct from 'Cash')
@@ -98,14 +117,15 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
   const zone = await readZone(queries, span[0])
   const taken: Stray[] = []
   for (const row of rows) {
-    const { kind, changed_at, created_no, awaited } = row
+    const { kind, changed_at, created_no, awaited, is_late } = row
     const record: ShopRecord & { kind: string } = { ...toRecord(row), kind }
     record.sent_by = changerOf(record) ?? record.sent_by
     const { opened_at, expense_date } = record
     const datedAt = { cash_registers: opened_at, expenses: expense_date }[kind] || record.created_at
     const sum = kind === 'sales' ? record.total_amount : record.amount
     const isNew = created_no > span[1]
-    if (isNew && changed_at.getTime() - getApiDateTimeMs(datedAt) > 7 * DAY_MS)
+    const isOld = changed_at.getTime() - getApiDateTimeMs(datedAt) > 7 * DAY_MS
+    if (isNew && (isOld || (is_late && (await isCounting(queries, record)))))
       taken.push({
         ...record,
         cents: Math.max(0, readCents(sum)),

@@ -44,6 +44,8 @@ export async function removalOf(
   return {
     ...(isTaken && isHidden && { created_at: records.time.toISOString() }),
     ...(typeof notes === 'string' && { notes: notes.replace(SAYS_SOLD, 'Not sold') }),
+    // The list of removed goods leaves out what has none.
+    ...(!isListed && { stock_remove_category: null }),
     ...(isTaken && mayNot && !isListed && { stock_remove_category: STOCK_BALANCE }),
     // Devices forget after some months what a bill took.
     ...(String(movement_id).startsWith('SALE-') && { movement_id: null }),
