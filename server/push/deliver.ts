@@ -1,3 +1,4 @@
+import { setImmediate as othersTurn } from 'node:timers/promises'
 import { generateRequestDetails } from 'web-push'
 import {
   completePreferences,
@@ -7,7 +8,7 @@ import {
 import { oneOf, prepared, type Queries } from '../database/database'
 import { fetchPublic } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
-import { pauses } from '../http/pauses'
+import { turns } from '../http/turns'
 import { keepForApp } from './appAlerts'
 import { readPushKeys } from './keys'
 import { shortened } from './shortened'
@@ -52,22 +53,29 @@ export async function listRecipients(
   businessId: number,
   sessionId: number | null = null,
 ): Promise<Recipient[]> {
-  const managers = await queries.query<{ person_id: number }>(
-    prepared(`select (data->>'user_id')::bigint as person_id from business_users member
+  const managers = await queries.query<{ person_id: number; role: string }>(
+    prepared(`select (data->>'user_id')::bigint as person_id, data->>'role' as role from business_users member
       where business_id = $1 and ${IS_MANAGER}`),
     [businessId],
   )
+  const owners = managers.filter(({ role }) => role === 'owner')
+  // The owner comes first, and then everybody's newest device: admins with hundreds of them silence nobody.
   return queries.query<Recipient>(
     prepared(`select endpoint, p256dh, auth, chosen.preferences from ${LIVE_SUBSCRIPTIONS}
        left join notification_preferences chosen on chosen.person_id = subscription.person_id
-      where subscription.person_id ${oneOf('$1', 'bigint')} and subscription.session_id is distinct from $2`),
-    [managers.map(manager => manager.person_id), sessionId],
+      where subscription.person_id ${oneOf('$1', 'bigint')} and subscription.session_id is distinct from $2
+      order by subscription.person_id ${oneOf('$3', 'bigint')} desc,
+               row_number() over (partition by subscription.person_id order by subscription.session_id desc)
+      limit ${MOST_TOLD}`),
+    [managers.map(manager => manager.person_id), sessionId, owners.map(owner => owner.person_id)],
   )
 }
 
-/** Far more than owners and admins have. Each message is sealed for its device, and others are heard in between. */
+/** Far more than owners and admins have. */
 const MOST_TOLD = 200
-const pause = pauses()
+
+/** Each message is sealed for its device. All others are heard after each. */
+const sealInTurn = turns(1)
 
 /** Each device gets what its person wants, in order. One that does not answer holds up no other. */
 export async function tellRecipients(
@@ -76,7 +84,7 @@ export async function tellRecipients(
   notices: Notice[],
 ): Promise<void> {
   await Promise.all(
-    recipients.slice(0, MOST_TOLD).map(async recipient => {
+    recipients.map(async recipient => {
       const wanted = completePreferences(recipient.preferences)
       for (const notice of notices) {
         if (notice.notification_type && !wanted[notice.notification_type]) continue
@@ -92,20 +100,19 @@ export async function deliver(ground: Ground, to: Subscription, notice: Notice):
   const { platformOwnerEmail } = ground.config
   const payload = { timestamp: Date.now(), ...shortened(notice) }
   if (!p256dh || !auth) return keepForApp(ground.database, endpoint, payload)
-  await pause()
   try {
-    const { headers, body } = generateRequestDetails(
-      { endpoint, keys: { p256dh, auth } },
-      JSON.stringify(payload),
-      {
+    const vapidDetails = {
+      subject: `mailto:${platformOwnerEmail || 'nobody@example.org'}`,
+      ...(await readPushKeys(ground)),
+    }
+    const { headers, body } = await sealInTurn(async () => {
+      await othersTurn()
+      return generateRequestDetails({ endpoint, keys: { p256dh, auth } }, JSON.stringify(payload), {
         TTL: NEWS_FOR_MS / 1000,
         urgency: 'high',
-        vapidDetails: {
-          subject: `mailto:${platformOwnerEmail || 'nobody@example.org'}`,
-          ...(await readPushKeys(ground)),
-        },
-      },
-    )
+        vapidDetails,
+      })
+    })
     const { status } = await (ground.fetchPublic ?? fetchPublic)(endpoint, { method: 'POST', headers, body })
     if (status === 404 || status === 410)
       await ground.database.query('delete from push_subscriptions where endpoint = $1', [endpoint])

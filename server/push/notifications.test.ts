@@ -69,6 +69,23 @@ test('a sale is told once, to those who run the business and want to hear of it'
   expect(others.flatMap(({ messages }) => messages)).toEqual([])
 })
 
+test('admins with hundreds of devices keep no notice from the owner', async () => {
+  const { owner, server, businessId, branchId, push, phone, phoneOf } = await shopWithPhone()
+  const admin = await hire(server, businessId, branchId, 'admin')
+  await phoneOf(admin)
+  await server.database.query(
+    `insert into push_subscriptions
+     select endpoint || no, person_id, session_id, p256dh, auth from push_subscriptions, generate_series(1, 250) no
+      where person_id = $1`,
+    [admin.person.id],
+  )
+  // He has just signed in on it.
+  await server.database.query('delete from push_subscriptions where person_id = $1', [owner.person.id])
+  await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
+  await push([create('customer', { customer_name: 'Asha' })])
+  await expect.poll(() => phone.messages, PATIENCE).toHaveLength(1)
+})
+
 test('an online order is told once, and who completes it or takes back its bill, whatever was chosen for sales', async () => {
   const service = createPushService()
   const { owner, ask, show, manage, server, businessId, branchId } = await openOnlineShop(
@@ -1353,7 +1370,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   const by = await hire(server, businessId, branchId, 'manager')
   const add = (product_name: string) => addProduct({ product_name, selling_price: 10_000 })
   const [tv, fan, rice, radio] = [await add('TV'), await add('Fan'), await add('Rice'), await add('Radio')]
-  const [iron, oil] = [await add('Iron'), await add('Oil')]
+  const [iron, oil, drone] = [await add('Iron'), await add('Oil'), await add('Drone')]
   const addOld = (product_name: string, cost_price = 0) =>
     addProduct({ product_name, cost_price, selling_price: 10_000, created_at: daysFromNow(-2) })
   const [camera, lamp, mobile] = [await addOld('Camera'), await addOld('Lamp', 8000), await addOld('Mobile')]
@@ -1383,6 +1400,9 @@ test('goods that were sold while staff had lowered their price are told once it 
     [businessId, mobile],
   )
   await push([price(mobile, 10_000), price(mobile, 900), sell(mobile, 900)], { by })
+  // Sold out and entered anew.
+  const gone: Sent = { entity: 'product', action: 'delete', entity_id: drone }
+  await push([price(drone, 7000), sell(drone, 7000), gone], { by })
   // A mistyped price that is put right, a smaller step, and the owner's own price.
   await push([price(sugar, 90_000), price(sugar, 10_000), sell(sugar, 10_000)], { by })
   await push([price(shirt, 6000), sell(shirt, 6000), price(cup, 1000)], { by })
@@ -1394,7 +1414,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 83,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
+    `Rs. 89,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
     `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
   ])
 })

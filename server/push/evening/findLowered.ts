@@ -9,6 +9,7 @@ import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { isRecent, LOWERED_TO, type PriceDrop } from '../../records/effects/formerPrice'
 import { findOrderOf } from '../../records/effects/intoDrawers'
+import { isListed } from '../../records/effects/listed'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { type RecordRow, toRecord } from '../../records/read'
 import { hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
@@ -101,7 +102,9 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays>
       drops.find(({ since, day, known_until }) => since < no && day <= at && at <= known_until)
     for (const drop of drops) {
       const ofDrop = lines.filter(line => drop === dropOf(line))
-      taken.push(...lossOf(product, drop.by, ofDrop, drop.price, 'now at'))
+      taken.push(
+        ...lossOf(product, drop.by, ofDrop, drop.price, isListed('products', product) ? 'now at' : 'was'),
+      )
     }
   }
   return { title: 'Sold at a lowered price', done: 'lowered', taken }

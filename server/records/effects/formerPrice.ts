@@ -8,6 +8,7 @@ import type { RecordWriter } from '../write'
 import { DAY_MS } from './closeFigures'
 import { withDayChange } from './dayChanges'
 import type { Fields } from './effects'
+import { leavesLists } from './listed'
 
 /** So long after a price was raised, a till without a network and bills that were put aside may still ask the one before. */
 const KNOWN_FOR_MS = 30 * DAY_MS
@@ -32,9 +33,14 @@ export function shelfPriceOf(line: Fields, product: ShopRecord | undefined, now:
 export async function keptPrice(
   records: RecordWriter,
   product: ShopRecord,
-  { selling_price }: Fields,
+  changes: Fields,
   personId: number,
 ): Promise<Fields> {
+  const { selling_price } = changes
+  const stored = readStoredList<PriceDrop>(product.price_drops)
+  // Nobody raises it any more: the same goods may be entered anew, at the price from before.
+  if (stored.length > 0 && leavesLists('products', product, changes))
+    return { price_drops: withRaise(records, product, stored, Math.max(...stored.map(drop => drop.price))) }
   const price = readNumber(selling_price) ?? 0
   const before = readNumber(product.selling_price) ?? 0
   if (selling_price === undefined || price === before) return {}
