@@ -31,6 +31,34 @@ test('who reads none of his answers loses connections before they fill the memor
   expect((await answer.arrayBuffer()).byteLength).toBe(20e6)
 })
 
+test('answers to those who have hung up take no room from others', async () => {
+  const app = fastify()
+  onTestFinished(() => app.close())
+  boundMemory(app)
+  let asked = 0
+  let answer = () => {}
+  const answered = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  app.get('/', async ({ ip }) => {
+    if (ip) asked += 1
+    await answered
+    return Buffer.alloc(20e6)
+  })
+  app.get('/large', () => Buffer.alloc(30e6))
+  await app.listen()
+  const { port } = app.server.address() as AddressInfo
+  const open = () => new Promise<number>(resolve => app.server.getConnections((_, count) => resolve(count)))
+  const gone = Array.from({ length: 20 }, () => connect(port, '127.0.0.1'))
+  for (const socket of gone) socket.write('GET / HTTP/1.1\r\nhost: x\r\n\r\n')
+  await expect.poll(() => asked).toBe(gone.length)
+  for (const socket of gone) socket.destroy()
+  await expect.poll(open).toBe(0)
+  answer()
+  const large = await fetch(`http://127.0.0.1:${port}/large`)
+  expect((await large.arrayBuffer()).byteLength).toBe(30e6)
+})
+
 test('bodies that never end lose connections before they fill the memory, and others are read', async () => {
   const app = fastify({ bodyLimit: 100e6 })
   onTestFinished(() => app.close())

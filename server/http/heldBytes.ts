@@ -57,6 +57,8 @@ export function boundHeld(most: number): (socket: Socket, ip: string, bytes: num
   }
 
   return (socket, ip, bytes) => {
+    // Whoever has gone before his answer was ready: nothing would ever let go of it.
+    if (socket.destroyed) return () => {}
     const held = connections.get(socket) ?? watch(socket, ip)
     held.bytes += bytes
     all += bytes
