@@ -3,6 +3,7 @@ import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { RARE_METHODS, USUAL_METHODS } from '../../../common/register/methodAccounts'
 import { normalizePaymentMethod, splitPaymentAmount } from '../../../common/sale/classification'
+import { pauses } from '../../http/pauses'
 import type { RecordWriter } from '../write'
 import { hasDebtor } from './debtors'
 import type { Fields } from './effects'
@@ -42,8 +43,13 @@ export async function unknownMethods(
        from pos_v3_payment_methods where business_id = $1`,
     [businessId],
   )
-  const known = rows.flatMap(namesOf)
-  return named.filter(method => !known.includes(method))
+  const missing = new Set(named)
+  const pause = pauses()
+  for (const row of rows) {
+    for (const name of namesOf(row)) missing.delete(name)
+    await pause()
+  }
+  return [...missing]
 }
 
 /** What pays for a bill, and may still be on its way: methods by their names, gift vouchers by their codes. */

@@ -31,3 +31,17 @@ test('nobody fills the till with payment keys', async () => {
   const { length } = await stored(entity)
   expect([length > 20, length <= 40]).toEqual([true, true])
 })
+
+test('however often the code of a payment method is corrected, sales go through few former ones', async () => {
+  const { push, stored } = await pushingShop()
+  const entity = 'pos_v3_payment_methods'
+  const former_codes = Array.from({ length: 20_000 }, (_, n) => `code ${n}`)
+  const data = { method_code: 'wallet', method_name: 'Wallet', former_codes }
+  const { new_ids } = await push([{ entity, action: 'create', local_id: 'wallet', data }])
+  const edit = { entity, action: 'update', entity_id: new_ids.wallet } as const
+  const wallet = async () => (await stored(entity)).find(({ id }) => id === new_ids.wallet)
+  expect((await wallet())?.former_codes).toEqual(former_codes.slice(-50))
+  await push([{ ...edit, data: { former_codes } }])
+  await push([{ ...edit, data: { method_code: 'purse' } }])
+  expect((await wallet())?.former_codes).toEqual([...former_codes.slice(-49), 'wallet'])
+})

@@ -25,6 +25,17 @@ const BUILT_IN = BUILT_IN_METHODS.map((method): string => method.method_code)
 /** Each is a key of every till: among hundreds nobody would find one. */
 const MOST_METHODS = 40
 
+/** Every sale goes through them. Nobody corrects a code as often, or types one as long. */
+const MOST_FORMER_CODES = 50
+const LONGEST_CODE = 100
+
+function withFewCodes<Sent extends Fields>(method: Sent): Sent {
+  if (!method.former_codes) return method
+  const isCode = (code: unknown) => typeof code === 'string' && code !== '' && code.length <= LONGEST_CODE
+  const codes = [method.former_codes].flat().filter(isCode)
+  return { ...method, former_codes: [...new Set(codes)].slice(-MOST_FORMER_CODES) }
+}
+
 const TYPED = ['method_name', 'method_icon', 'shortcut', 'display_order', 'is_active']
 const methodByCode = knownBy('pos_v3_payment_methods', 'method_code')
 
@@ -45,7 +56,7 @@ export const paymentMethods: Effects = {
       throw new Refusal(422, `A branch has at most ${MOST_METHODS} payment methods`)
     const created = await records.createAll(
       rows.map(row => ({
-        ...row,
+        ...withFewCodes(row),
         method_code: String(row.method_code).trim().toLowerCase(),
         method_name: row.method_name || row.method_code,
       })),
@@ -61,12 +72,10 @@ export const paymentMethods: Effects = {
     const isLost = code !== method.method_code || deleted_at || is_active === false || is_active === 0
     if (isLost && BUILT_IN.includes(String(method.method_code)))
       throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
-    if (code === method.method_code) return changes
+    if (code === method.method_code) return withFewCodes(changes)
     // Tills that have not heard of the new code sell under this one, and older ones keep no list.
-    const former_codes = [method.former_codes, changes.former_codes, method.method_code]
-      .flat()
-      .filter(Boolean)
-    return { ...changes, former_codes: [...new Set(former_codes)] }
+    const former_codes = [method.former_codes, changes.former_codes, method.method_code].flat()
+    return withFewCodes({ ...changes, former_codes })
   },
 }
 
