@@ -100,6 +100,15 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
   return JSON.parse(JSON.stringify(Object.fromEntries(others)).replace(EMBEDDED, ''))
 }
 
+/** Nothing that is entered has nearly as many fields, and each look at tens of thousands takes as long as a whole day's sales. */
+const MOST_NAMES = 1000
+
+export function withFewNames(record: Fields): Fields {
+  const names = Object.keys(record)
+  if (names.length <= MOST_NAMES) return record
+  return Object.fromEntries(names.slice(0, MOST_NAMES).map(name => [name, record[name]]))
+}
+
 /** Read by hundreds: all that was paid into a drawer and out of it, whoever has a telephone number, and bank accounts. */
 const READ_TOGETHER = [
   'sales',

@@ -3,7 +3,7 @@ import { readCents } from '../../../common/money'
 import { moveStock, soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { withinSize } from '../../../common/records/soundRecord'
+import { withFewNames, withinSize } from '../../../common/records/soundRecord'
 import { isRefundReceipt, namesRefundedBill } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
 import { oneOf, prepared, type Queries } from '../../database/database'
@@ -121,7 +121,7 @@ const FIGURES = ['quantity', 'qty', 'unit_price', 'selling_price', 'price', 'lin
 export function linesOf(bill: Bill, items: unknown): (NewRow & Fields)[] {
   const used = new Set<unknown>()
   return listOf(items).map((item, position) => {
-    const sent = without(item, NOT_TAKEN)
+    const sent = without(withFewNames(item), NOT_TAKEN)
     const line = withinSize('sale_items', {}, sent, sent)
     // Some devices send numbers as text.
     for (const name of FIGURES)

@@ -1,7 +1,12 @@
 import { ADVANCE_NAMES } from '../../../common/payroll/salaryReport'
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
-import { isTooLarge, soundWhole, withoutManyPictures } from '../../../common/records/soundRecord'
+import {
+  isTooLarge,
+  soundWhole,
+  withFewNames,
+  withoutManyPictures,
+} from '../../../common/records/soundRecord'
 import { changeEntries } from '../../../common/register/registerCash'
 import { readPaymentSplit } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
@@ -146,11 +151,14 @@ function placeOf(kind: Kind, data: Fields, session: Session): Place {
 }
 
 /** Without what the device keeps for itself ("_…"), and without passwords, which have a table of their own. */
-function ownFields(kind: Kind, data: Fields): Fields {
+function ownFields(kind: Kind, sent: Fields): Fields {
+  const data = withFewNames(sent)
   const fields: Fields = {}
   for (const name in data) if (!NOT_OWN.has(name) && !name.startsWith('_')) fields[name] = data[name]
   // By it the counts of drawers know what a bill was. Nothing else has one.
+  const original = kind === 'sales' && readStoredJson(fields.original_bill_data)
   if (kind !== 'sales') delete fields.original_bill_data
+  else if (original) fields.original_bill_data = withFewNames(Object(original))
   // Some devices send ids as text.
   for (const name of [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id'])
     if (isServerId(fields[name])) fields[name] = Number(fields[name])

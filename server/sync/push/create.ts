@@ -5,6 +5,7 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { withinSize } from '../../../common/records/soundRecord'
 import { isFullRole } from '../../../common/staff/permissions'
 import type { Queries } from '../../database/database'
+import { pauses } from '../../http/pauses'
 import { Refusal } from '../../http/refusal'
 import { withPictureFiles } from '../../pictures/pictureFiles'
 import { EFFECTS } from '../../records/effects'
@@ -58,7 +59,9 @@ export async function createRecords(work: Work, sent: Change[]): Promise<Outcome
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
   const colleagues = await findColleagues(work, fresh)
   const rows: NewRow[] = []
+  const pause = pauses()
   for (const change of fresh) {
+    await pause()
     const fields = await withPictureFiles(records, place.business_id, kind, change.fields)
     rows.push(newRow(work, { ...change, fields }, colleagues))
   }

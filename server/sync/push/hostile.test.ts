@@ -127,6 +127,16 @@ test('a bill and its lines keep no more than a till sends', async () => {
   expect([bill?.junk, kept?.junk]).toEqual([undefined, undefined])
 })
 
+test('of a record with tens of thousands of fields a thousand are looked at', async () => {
+  const { push, stored } = await pushingShop()
+  const names = Object.fromEntries(Array.from({ length: 20_000 }, (_, n) => [`field_${n}`, 1]))
+  const data = { supplier_name: 'Perera', ...names }
+  await push([{ entity: 'supplier', action: 'create', local_id: unique('supplier'), data }])
+  const [supplier] = await stored('suppliers')
+  expect(supplier?.supplier_name).toBe('Perera')
+  expect(Object.keys(Object(supplier)).length).toBeLessThan(1100)
+})
+
 test('no list that anybody can send holds up the others by what is wrong with it', async () => {
   const { owner, push } = await pushingShop()
   const ones = many(300_000, () => 12345)
