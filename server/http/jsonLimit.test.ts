@@ -44,6 +44,11 @@ test('nobody fills the disk in a night, also not with accounts for his staff', {
   // Each is a row, however little it says.
   const emptyLines = Buffer.alloc(30_000, '{}')
   expect(Array.from({ length: 400 }, () => sends(5, null, emptyLines)).at(-1)).toBe(false)
+  // So may be a request that says nothing.
+  for (let count = 0; count < 189; count++) sends(6, null, emptyLines)
+  const session = { businessId: 6, person: { id: 6 } } as Session
+  const asks = Array.from({ length: 20_000 }, () => mayBeRead({ session, ip: '10.0.0.1' }))
+  expect([asks[0], asks.at(-1)]).toEqual([true, false])
 })
 
 test('whoever sends all that he may keeps neither colleagues, neighbours nor sign-ins in his network away', () => {

@@ -47,7 +47,9 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const isBulk = parts > PARTS_OF_SALES
     // By themselves: comparisons of whole devices must not use up what sales need.
     const kind = isBulk ? 'bulk' : 'sales'
-    const bytes = text.length + (sender.routeOptions?.config.storesNothing ? 0 : objects * BYTES_OF_A_ROW)
+    // A request without a text may make a row, too.
+    const rows = text.length > 0 ? objects : 1
+    const bytes = text.length + (sender.routeOptions?.config.storesNothing ? 0 : rows * BYTES_OF_A_ROW)
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
       !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, bytes)
