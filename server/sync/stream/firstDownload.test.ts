@@ -157,3 +157,12 @@ test.each([
   expect(await socket.next('initial_done')).toMatchObject({ epoch, changes_wm0 })
   expect(await socket.next('changes_batch')).toMatchObject({ live: true })
 })
+
+test('the place of deleted files is cleared without pauses, as fast as new ones are made', async () => {
+  const { database } = await testServer()
+  const [stored] = await database.query<{ reloptions: string[] }>(
+    `select bytes.reloptions from pg_class files join pg_class bytes on bytes.oid = files.reltoastrelid
+      where files.relname = 'stream_files'`,
+  )
+  expect(stored?.reloptions).toEqual(['autovacuum_vacuum_cost_delay=0'])
+})
