@@ -1,4 +1,4 @@
-import { expect, inject, test } from 'vitest'
+import { expect, inject, test, vi } from 'vitest'
 import { connectDatabase, isTaken, isUnreachable, type Queries } from './database'
 import { readAhead } from './readAhead'
 
@@ -31,10 +31,19 @@ test('an answer that would fill the memory ends itself, and nobody else', async 
     database.query(`select repeat('a', 10000) as text from generate_series(1, ${count})`)
   expect(await long(60)).toHaveLength(60)
   await expect(long(1000)).rejects.toSatisfy(isUnreachable)
-  // Longer than any text may be here: reading it would end the process.
-  const endless = database.query(`select repeat('a', 540000000) as text`)
-  await expect(endless).rejects.toSatisfy(isUnreachable)
   expect(await long(60)).toHaveLength(60)
+  await database.close()
+})
+
+test('one value that is too long ends its question before it is put together', async () => {
+  const read = vi.fn(String)
+  const types = { getTypeParser: () => read }
+  const database = connectDatabase({ ...inject('testDatabase'), types, max: 1 }, 1_000_000)
+  const long = (letters: number) => database.query(`select repeat('a', ${letters}) as text`)
+  await expect(long(3_000_000)).rejects.toSatisfy(isUnreachable)
+  expect(read).not.toHaveBeenCalled()
+  expect(await long(100)).toHaveLength(1)
+  expect(read).toHaveBeenCalledOnce()
   await database.close()
 })
 
