@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import { groupBy } from '../../common/groupBy'
 import type { Catalog, CatalogFile, CatalogRow, CatalogRows } from '../../common/imports/catalog'
 import type { SharedState } from '../../common/imports/fileSettings'
 import { type ImportProgressEntry, QUANTITY_TOLERANCE } from '../../common/imports/receipts'
@@ -71,9 +72,12 @@ export async function listFiles(
       where business_id = any($1) and ($2::text is null or file_id = $2) order by uploaded_at desc, file_id`,
     [branches.map(branch => branch.business_id), fileId],
   )
+  const reached = new Set(branches.map(branch => branch.id))
+  const ofBusiness = groupBy(branches, branch => branch.business_id)
   return files.map(file => {
-    const own = branches.filter(branch => branch.business_id === file.businessId).map(branch => branch.id)
-    const branchId = own.includes(file.branchId) ? file.branchId : (own[0] ?? file.branchId)
+    const branchId = reached.has(file.branchId)
+      ? file.branchId
+      : (ofBusiness.get(file.businessId)?.[0]?.id ?? file.branchId)
     return { ...file, branchId, uploaded_at: file.uploaded_at.toISOString() }
   })
 }
