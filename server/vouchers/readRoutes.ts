@@ -32,6 +32,9 @@ const withoutCode = (voucher: GiftVoucher): GiftVoucher => ({
   code: voucherDigest(voucher.id, voucher.code),
 })
 
+/** No voucher has as many, unless somebody makes them. */
+const MOST_MOVEMENTS = 1000
+
 /** Far more than a cashier can scan. */
 const LOOK_UPS_A_MINUTE = 300
 
@@ -77,7 +80,7 @@ export async function voucherReadRoutes(app: FastifyInstance, { database }: Grou
   app.get(`${VOUCHERS}/:id/history`, async request => ({
     history: await database.query(
       `select id, type, amount, balance_after, bill_number, note, created_at from gift_voucher_movements
-        where business_id = $1 and voucher_id = $2 order by id desc`,
+        where business_id = $1 and voucher_id = $2 order by id desc limit ${MOST_MOVEMENTS}`,
       [await requireVoucherRight(database, request, 'view'), idParams.parse(request.params).id],
     ),
   }))

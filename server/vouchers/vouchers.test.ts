@@ -153,6 +153,19 @@ test('a sale gives the face value from its own business day, once, and in whatev
   ])
 })
 
+test('of a voucher that was changed thousands of times its history shows the newest', async () => {
+  const { server, businessId, generate, get } = await voucherShop()
+  const [{ id }] = await generate(1)
+  await server.database.query(
+    `insert into gift_voucher_movements (business_id, voucher_id, type, amount, balance_after, created_at)
+     select $1, $2, 'adjust', number, 0, now() from generate_series(1, 1500) number`,
+    [businessId, id],
+  )
+  const { history } = await get(`/${id}/history`)
+  expect(history).toHaveLength(1000)
+  expect(history[0].amount).toBe(1500)
+})
+
 test('two tills that spend one voucher at once leave 0, and a refill counts from there', async () => {
   const { generate, push, lookUp, post, stored } = await voucherShop()
   const [{ code, id }] = await generate(1)
