@@ -10,7 +10,7 @@ import { findRecords } from '../../records/read'
 import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { conflictingFields, pick, readHistories, rememberChanges } from './fieldEdits'
-import { answerOf, applied, type Outcome, type PushAnswer } from './outcome'
+import { answerOf, applied, type Outcome, type PushAnswer, tellNewest } from './outcome'
 import { requireSender, requireWriter } from './work'
 
 const EDITABLE = {
@@ -71,6 +71,7 @@ export async function editProducts(
         [...edits].map(([id, fields]) => ({ id, key: batchId, names: Object.keys(fields), by: deviceId })),
       )
     }
+    tellNewest(outcomes)
     const answer = answerOf(outcomes)
     await records.query(
       `with forgotten as (delete from bulk_edits where business_id = $1 and done_at < now() - interval '30 days')

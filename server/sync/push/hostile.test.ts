@@ -137,6 +137,24 @@ test('of a record with tens of thousands of fields a thousand are looked at', as
   expect(Object.keys(Object(supplier)).length).toBeLessThan(1100)
 })
 
+test('of many old edits the newest hundred bring back what is stored', async () => {
+  const { push } = await pushingShop()
+  const create: Sent = { entity: 'supplier', action: 'create', local_id: 'a', data: { supplier_name: 'A' } }
+  const edit = { entity: 'supplier', action: 'update', entity_id: (await push([create])).new_ids.a } as const
+  const client_timestamp = new Date().toISOString()
+  await push([{ ...edit, data: { notes: 'x'.repeat(10_000) } }], { device: 'other' })
+  const edits = Array.from({ length: 150 }, (_, n) => ({
+    ...edit,
+    client_timestamp,
+    data: { notes: `${n}` },
+  }))
+  const { conflicts } = await push(edits, { device: 'own' })
+  expect(conflicts).toHaveLength(150)
+  expect(conflicts.map(({ server_data }) => Object.keys(server_data).length)).toEqual(
+    edits.map((_, n) => (n < 50 ? 0 : 1)),
+  )
+})
+
 test('no list that anybody can send holds up the others by what is wrong with it', async () => {
   const { owner, push } = await pushingShop()
   const ones = many(300_000, () => 12345)

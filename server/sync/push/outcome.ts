@@ -94,6 +94,16 @@ export function answerOf(outcomes: Outcome[]) {
   }
 }
 
+/** Devices keep no more. */
+const MOST_CONFLICTS = 100
+
+/** Thousands of small changes would else bring back a long record each. Gives the newest, which tell what is stored. */
+export function tellNewest(outcomes: Outcome[]): Outcome[] {
+  const told = outcomes.filter(({ conflict }) => conflict)
+  for (const { conflict } of told.slice(0, -MOST_CONFLICTS)) if (conflict) conflict.stored = {}
+  return told.slice(-MOST_CONFLICTS)
+}
+
 export type PushAnswer = ReturnType<typeof answerOf>
 
 /** Staff are to read it, and thousands of changes may each have one. */

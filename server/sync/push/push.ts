@@ -17,7 +17,7 @@ import { linkWaiting } from '../../records/localIds'
 import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { createRecords, readsOfCreates } from './create'
-import { type Outcome, refused } from './outcome'
+import { type Outcome, refused, tellNewest } from './outcome'
 import { changePeople, deedOf, isPersonal } from './people'
 import { hashPins } from './pins'
 import { updateRecord } from './update'
@@ -61,6 +61,7 @@ export async function applyChanges(
   }
   const endsAt = performance.now() + LONGEST_MS
   const happened = new Map<number, Happening[]>()
+  let told: Outcome[] = []
   try {
     for (const portion of portionsOf(changes)) {
       let rest = portion
@@ -69,6 +70,7 @@ export async function applyChanges(
         if (!mayRewrite(session.person, 0)) throw new Refusal(429, TOO_MUCH_TODAY)
         const applied = await applyPortion(ground, session, rest, deviceId, happened)
         outcomes.push(...applied)
+        told = tellNewest([...told, ...applied])
         rest = rest.slice(applied.length)
       }
     }
