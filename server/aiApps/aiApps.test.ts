@@ -8,6 +8,7 @@ import { type FetchPublic, fetchPublic } from '../http/fetchPublic'
 import { countFile } from '../http/fileAllowance'
 import { writeRecords } from '../records/write'
 import { pushingShop, sale } from '../sync/push/testing'
+import { testServer } from '../testing'
 import { MCP_PATH } from './oauthRoutes'
 
 const SLOW = { timeout: 60_000 }
@@ -256,3 +257,16 @@ test(
     )
   },
 )
+
+test('a line with many networks registers no more apps than any other', async () => {
+  const { app } = await testServer()
+  const register = (network: number) =>
+    app.inject({
+      method: 'POST',
+      url: '/api/v1/pos-mcp/oauth/register',
+      payload: { redirect_uris: [CALLBACK] },
+      remoteAddress: `2001:db8:7:${network}00::1`,
+    })
+  const answers = await Promise.all(Array.from({ length: 61 }, (_, network) => register(network)))
+  expect(answers.filter(({ statusCode }) => statusCode === 429)).toHaveLength(1)
+})

@@ -4,7 +4,7 @@ import { ZodError, z } from 'zod'
 import { AI_APPS_PATH } from '../../common/aiApps/consent'
 import { digestOf } from '../accounts/sessions'
 import type { Queries } from '../database/database'
-import { limitAddresses } from '../http/addressLimit'
+import { limitPerMinute, lineOf } from '../http/addressLimit'
 import { clean } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
 import { originOf } from '../http/originOf'
@@ -103,9 +103,11 @@ async function useRefreshToken(
 
 /** The authorisation server for AI applications. The person's decision is taken in `consentRoutes`. */
 export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
-  const mayBegin = limitAddresses(app, 60)
-  function limit(request: FastifyRequest): void {
-    if (!mayBegin(request)) throw new Refusal(429, 'Too many connections were begun. Please wait a minute.')
+  const mayBegin = limitPerMinute(app, 60)
+  function limit({ ip }: FastifyRequest): void {
+    // What they register is kept for a day.
+    if (!mayBegin(lineOf(ip)))
+      throw new Refusal(429, 'Too many connections were begun. Please wait a minute.')
   }
   // All tills wait while a form is taken apart.
   app.addHook('onRoute', route => {
