@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import type { PublicShop } from '../../common/shop/catalogue'
-import { limitPerMinute, networkOf, oneByOne } from '../http/addressLimit'
+import { limitPerMinute, lineOf, networkOf, oneByOne } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { announceOrder } from '../push/announce'
@@ -17,12 +17,16 @@ const MAX_ORDER_BYTES = 500_000
 /** For each shop. Not lower: strangers on one mobile network share an address. */
 const ORDERS_PER_MINUTE = 10
 
-/** Of one network. They stay on the disk, which is everybody's. */
+/** Of one line. They stay on the disk, which is everybody's. */
 const GOODS_A_DAY = 100_000
+/** As many take as much as one of the goods, with its name and picture. */
+const BYTES_OF_WORDS = 1000
 
-const goodsOf = (order: unknown) => {
-  const { items } = Object(order)
-  return Array.isArray(items) ? items.length : 1
+/** An order of one piece may bring ten thousand bytes of notes. */
+export function goodsOf(order: unknown): number {
+  const { items, ...words } = Object(order)
+  const count = Array.isArray(items) ? items.length : 1
+  return count + Math.floor(Buffer.byteLength(JSON.stringify(words)) / BYTES_OF_WORDS)
 }
 
 const sentOrder = z.object({ order_key: z.string() })
@@ -86,7 +90,7 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
       const shop = await requireOpenShop(database, request)
       if (!mayOrder(`${shop.business_id} ${networkOf(request.ip)}`))
         throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
-      if (!mayKeep(networkOf(request.ip), goodsOf(request.body)))
+      if (!mayKeep(lineOf(request.ip), goodsOf(request.body)))
         throw new Refusal(429, 'Too many orders today. Please go on tomorrow.')
       const { news, ...placed } = await placeOrder(database, shop, source, request.body)
       if (news) announceOrder(ground, shop, placed, news)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { hire } from '../accounts/testing'
 import { readConfig } from '../config'
 import { unique } from '../testing'
+import { goodsOf } from './publicRoutes'
 import { openOnlineShop, orderOf } from './testing'
 
 test('shoppers find the shown products, and nothing of what the shop keeps to itself', async () => {
@@ -143,4 +144,9 @@ test('an address that a shop has left stays its own, for whoever scans an old co
   expect(await takes(second, first.slug)).toBe(409)
   expect((await second.ask('')).status).toBe(200)
   expect(await takes(first, first.slug)).toBe(200)
+})
+
+test('the words of an order count with its goods once they are long, also where few letters take many bytes', () => {
+  const notes = ['Ring twice', 'කරුණාකර '.repeat(200)]
+  expect(notes.map(text => goodsOf(orderOf(1, 1, { notes: text })))).toEqual([1, 5])
 })
