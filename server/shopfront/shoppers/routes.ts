@@ -4,7 +4,7 @@ import { toCartLine } from '../../../common/shop/cart'
 import { normaliseMessagingNumber } from '../../../common/shop/messages'
 import { hashSecret, matchesSecret, NOBODY } from '../../accounts/passwords'
 import { firstOf } from '../../database/database'
-import { limitAddresses } from '../../http/addressLimit'
+import { limitAddresses, limitPerMinute, lineOf } from '../../http/addressLimit'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { findShopProducts } from '../catalogue'
@@ -14,6 +14,8 @@ import { findShopper, refuseTaken, type Shopper, shopperText, signIn } from './s
 
 const PATH = `${PUBLIC_PATH}/customer`
 const TRIES_PER_MINUTE = 10
+/** Of one line. They stay for good. */
+const ACCOUNTS_A_DAY = 10_000
 const MOST_FAVOURITES = 1000
 
 const optional = (text: z.ZodString) => text.nullish().transform(typed => typed || null)
@@ -44,6 +46,7 @@ function contactOf({ name, phone, email }: z.infer<typeof profile>) {
 
 export async function shopperRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const mayTry = limitAddresses(app, TRIES_PER_MINUTE)
+  const mayJoin = limitPerMinute(app, ACCOUNTS_A_DAY, { minutes: 24 * 60 })
 
   async function businessAtDoor(request: FastifyRequest): Promise<number> {
     const { business_id } = await requireOpenShop(database, request)
@@ -54,6 +57,8 @@ export async function shopperRoutes(app: FastifyInstance, { database }: Ground):
   app.post(`${PATH}/register`, async request => {
     const businessId = await businessAtDoor(request)
     const form = registerForm.parse(request.body)
+    if (!mayJoin(lineOf(request.ip)))
+      throw new Refusal(429, 'Too many accounts were made today. You can order without one.')
     const [shopper] = await database
       .query<Shopper>(
         `insert into shoppers (business_id, name, phone, phone_digits, email, password_hash)
