@@ -44,10 +44,9 @@ export async function storeFile(
   const given = { path: upload.path, isReset, mapping: settings.columnMapping }
   const read = await runWorkbookJob('read', given, businessId)
   const sizeOf = (list: { length: number }[]) => sumOf(list, ({ length }) => length)
-  const workbook = read.contents.filter(({ kind }) => kind === 'workbook').map(({ bytes }) => bytes)
-  const all = sizeOf(read.contents.map(({ bytes }) => bytes)) + sizeOf(read.rowLists)
-  // It was counted as it came, and its photos take as much again. But a small one can unpack into hundreds of megabytes.
-  countFile(upload.sender, Math.max(0, all - 2 * sizeOf(workbook)))
+  const unpacked = read.contents.filter(({ kind }) => kind !== 'workbook').map(({ bytes }) => bytes)
+  // The workbook was counted as it came. Its photos take as much again, and a small one can unpack into hundreds of megabytes.
+  countFile(upload.sender, sizeOf(unpacked) + sizeOf(read.rowLists))
   const key: FileKey = [businessId, isReset ? randomUUID() : sentId]
   return database.transaction(async tx => {
     const [made] = await tx.query(

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { IMPORTS_PATH } from '../../common/imports/catalog'
@@ -59,7 +60,12 @@ async function importingShop(outside: Partial<Ground> = {}) {
   return { server, ...shop, at, call, upload, receive, claim, bytesOf, rows }
 }
 
-test('a small workbook counts for what it unpacks into', async () => {
+test('a workbook counts for what it unpacks into beside it', async () => {
+  const other = await importingShop()
+  const photos = zipSync({ ...unzipSync(LIST), 'xl/media/image9.png': randomBytes(3e6) })
+  countFile(other.owner.person, 5e9 - 5e6)
+  expect((await other.upload(photos)).status).toBe(429)
+
   const { owner, upload } = await importingShop()
   const bomb = zipSync({ ...unzipSync(LIST), 'xl/media/image9.png': new Uint8Array(10e6) })
   countFile(owner.person, 5e9 - 5e6)
