@@ -40,12 +40,12 @@ test('nobody fills the disk in a night, also not with accounts for his staff', {
     while (sends(id, founder_id)) count++
     return count
   }
-  expect([countSent(1, null), countSent(2, 1), countSent(3, 1), sends(4, null)]).toEqual([20, 20, 0, true])
+  expect([countSent(1, null), countSent(2, 1), countSent(3, 1), sends(4, null)]).toEqual([12, 12, 0, true])
   // Each is a row, however little it says.
   const emptyLines = Buffer.alloc(30_000, '{}')
   expect(Array.from({ length: 400 }, () => sends(5, null, emptyLines)).at(-1)).toBe(false)
   // So may be a request that says nothing.
-  for (let count = 0; count < 189; count++) sends(6, null, emptyLines)
+  for (let count = 0; count < 113; count++) sends(6, null, emptyLines)
   const session = { businessId: 6, person: { id: 6 } } as Session
   const asks = Array.from({ length: 20_000 }, () => mayBeRead({ session, ip: '10.0.0.1' }))
   expect([asks[0], asks.at(-1)]).toEqual([true, false])

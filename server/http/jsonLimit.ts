@@ -9,8 +9,11 @@ const PARTS_OF_SALES = 40_000
 const BYTES_PER_PART = 32
 /** So many may send as much as they can, until a business has sent what it may. */
 const PEOPLE_OF_A_BUSINESS = 4
-/** Of one person: far more than selling makes. Most of it stays on the disk for good, which is everybody's. */
-const BYTES_A_DAY = 2_000_000_000
+/**
+ * Of one person, in large texts and again in small ones: far more than selling makes. Most of it stays on the disk for good,
+ * which is everybody's, beside the files.
+ */
+const BYTES_A_DAY = 1_200_000_000
 /** So many may send as much as they can, of all for whom one founder answers: one alone keeps nobody's sales away. */
 const PEOPLE_OF_A_FOUNDER = 2
 /** A line of a bill is a row with its place in several indexes, however little it says. */
@@ -49,7 +52,9 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const kind = isBulk ? 'bulk' : 'sales'
     // A request without a text may make a row, too.
     const rows = text.length > 0 ? objects : 1
-    const bytes = text.length + (sender.routeOptions?.config.storesNothing ? 0 : rows * BYTES_OF_A_ROW)
+    // What is only compared or passed on is gone after a minute.
+    const isPassing = sender.routeOptions?.config.storesNothing
+    const bytes = isPassing ? text.length / 2 : text.length + rows * BYTES_OF_A_ROW
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
       !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, bytes)
