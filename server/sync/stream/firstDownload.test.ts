@@ -158,6 +158,19 @@ test.each([
   expect(await socket.next('changes_batch')).toMatchObject({ live: true })
 })
 
+test('many older devices of a shop wait for each other, and those of other shops for none of them', async () => {
+  const { address, owner } = await openShop()
+  const download = async (caller = owner) => (await startDownload(address, caller, { features: [] })).socket
+  const crowd = await Promise.all(Array.from({ length: 8 }, () => download()))
+  for (const socket of crowd) await socket.next('initial_batch')
+  const ninth = await download()
+  const neighbour = await openShop()
+  await (await download(neighbour.owner)).next('initial_batch')
+  expect(ninth.waiting).toEqual([])
+  await crowd[0]?.close()
+  await ninth.next('initial_batch')
+})
+
 test('the place of deleted files is cleared without pauses, as fast as new ones are made', async () => {
   const { database } = await testServer()
   const [stored] = await database.query<{ reloptions: string[] }>(

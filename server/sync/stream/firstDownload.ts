@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { fairTurns } from '../../http/turns'
 import { sha256 } from './batch'
 import type { StreamDevice } from './device'
 import { storeFile } from './files'
@@ -7,6 +8,9 @@ import { frameMessage, inTurnOf, type Snapshot, type Snapshots, storeFrames, tak
 
 /** A device that has not stored a batch for this long has failed to, and says so by silence only. */
 const MAX_SILENCE_MS = 120_000
+
+/** Each keeps the rows that it has sent until they are stored, and only devices of older versions get them so. */
+const takeTurn = fairTurns(40, 8)
 
 /** How far an interrupted download had come, as the device gives it back. */
 const cut = { phase: z.literal('initial'), epoch: z.number().int(), changes_wm0: z.string() }
@@ -74,8 +78,13 @@ async function sendOneFile(device: StreamDevice, cut: Cut, after?: FrameMark): P
   return file.total_rows
 }
 
-async function sendFrames(device: StreamDevice, cut: Cut, after?: FrameMark): Promise<number> {
+const sendFrames: typeof sendOneFile = (device, cut, after) =>
+  takeTurn(String(device.place.businessId), () => sendEachFrame(device, cut, after))
+
+async function sendEachFrame(device: StreamDevice, cut: Cut, after?: FrameMark): Promise<number> {
   const { database, place } = device
+  // It may have gone while it waited.
+  await device.until(() => true)
   let total_rows = 0
   for await (const frame of readFrames(database, place, cut, { after })) {
     total_rows += frame.count
