@@ -20,13 +20,16 @@ export const heartbeatMessage = z.object({
   outbox_preview: z.array(z.unknown()).transform(withoutSecrets).optional().catch(undefined),
 })
 
-/** The console reads those of all devices. */
-const LONGEST_PREVIEW = 100_000
+/** The console reads those of all devices. Ten long bills have as much. */
+const LONGEST_PREVIEW = 200_000
 
-/** Devices of an older version still send waiting changes with the passwords in them. */
+/** As many as fit. Devices of an older version still send waiting changes with the passwords in them. */
 function withoutSecrets(rows: unknown[]): unknown[] {
-  const preview = redact(rows.slice(0, 15))
-  return JSON.stringify(preview).length > LONGEST_PREVIEW ? [] : preview
+  let room = LONGEST_PREVIEW
+  return redact(rows.slice(0, 15)).filter(row => {
+    room -= JSON.stringify(row ?? null).length
+    return room > 0
+  })
 }
 
 export const printerMessage = z.object({

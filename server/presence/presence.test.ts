@@ -182,6 +182,13 @@ test('what a device reports is kept without its secrets, and odd messages harm n
     outbox_preview: [{ label: 'user ' }],
   })
   expect(JSON.stringify(report)).not.toMatch(/letmein1|4711/)
+  const long = Array.from({ length: 15 }, () => ({ detail_json: 'x'.repeat(18_000) }))
+  const busy = await online(cashier, 'busy', { outbox_pending: 15, outbox_preview: long })
+  const kept = await server.database.query(
+    'select jsonb_array_length(outbox_preview) as count from device_outboxes where visit_id = $1 and device_id = $2',
+    [busy.session_id, 'busy'],
+  )
+  expect(kept).toEqual([{ count: 11 }])
 
   for (const message of [[], { type: 'toString' }, { type: 'echo' }, { type: 7 }]) till.send(message)
   till.send({ type: 'heartbeat' })

@@ -20,7 +20,7 @@ import { continueVisit, endVisit, isOnline, type Origin, startVisit } from './vi
 /** Over this socket a device reports itself and hears who comes and goes. */
 export async function realtimeSocket(app: FastifyInstance, ground: Ground): Promise<void> {
   const visits = new Map<DeviceSocket, number>()
-  await deliverNotices(ground.database, visits)
+  await deliverNotices(app, ground.database, visits)
   const tellOfDisplay = await tellTillsOfDisplays(ground.database, () => visits.keys())
   await deliverOutboxActions(ground.database, visits)
   const relayCart = cartRelay(app, ground.database)
