@@ -189,3 +189,15 @@ test('a table that is named again and again is read once', async () => {
   await owner.call('POST', '/api/v1/sync/check', { tables, local_digests: {}, local_hashes: {} })
   expect(query.mock.calls.filter(([sql]) => sql.includes('string_agg'))).toHaveLength(2)
 })
+
+test('what a device lacks comes in small batches, since each stays in memory until it is stored', async () => {
+  const { server, place, socket } = await comparedShop()
+  await writeRecords(server.database, place.business_id, async records => {
+    for (let count = 0; count < 100; count++)
+      await records.create('products', { ...place, notes: 'x'.repeat(10_000) })
+  })
+  const question = { digests: {}, local_hashes: {}, tables: ['products'], window_days: 7, batch_size: 1000 }
+  socket.send({ type: 'integrity_v2_start', request_id: 'all', ...question })
+  const { rows } = (await socket.next('integrity_v2_batch')) as { rows: unknown[] }
+  expect(rows.length).toBeLessThan(50)
+})

@@ -16,6 +16,8 @@ import {
 } from './compare'
 
 const HASHES_PER_MESSAGE = 20_000
+/** They stay in memory until the device has stored them, and hundreds may leave it at that. */
+const BYTES_PER_BATCH = 400_000
 /** The device gives the whole comparison ten minutes. */
 const MAX_SILENCE_MS = 600_000
 
@@ -133,7 +135,8 @@ async function compareAndRepair(
     for (let start = 0; start < ids.length; start += batch_size) {
       let offset = start
       const asked = ids.slice(start, start + batch_size)
-      for await (const rows of readRows({ ...at(device), table }, asked, { rows: batch_size })) {
+      const portions = { rows: batch_size, bytes: BYTES_PER_BATCH }
+      for await (const rows of readRows({ ...at(device), table }, asked, portions)) {
         const snap_wm = { phase: 'integrity', table, offset }
         device.socket.sendText(withRows({ type: 'integrity_v2_batch', request_id, table, snap_wm }, rows))
         await device.confirms(snap_wm, MAX_SILENCE_MS, isAwaited)
