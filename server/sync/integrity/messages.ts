@@ -101,12 +101,8 @@ async function answerLatest(device: StreamDevice, latest: WeakMap<StreamDevice, 
   }
 }
 
-/** Tells the device what differs and then sends the rows that it needs, each batch when it has stored the last one. */
-async function compareAndRepair(
-  device: StreamDevice,
-  { request_id, ...message }: Message,
-  isAwaited: () => boolean,
-): Promise<void> {
+/** Tells the device what differs, and gives the ids of the rows that it needs. */
+async function compare(device: StreamDevice, { request_id, ...message }: Message) {
   const { digests, local_hashes, tables, window_days, batch_size } = comparisonRequest.parse(message)
   const matched: IntegrityTable[] = []
   const mismatched: { table: IntegrityTable; local_count: number; server_count: number; need_ids: number }[] =
@@ -131,6 +127,19 @@ async function compareAndRepair(
   const need_total = mismatched.reduce((sum, { need_ids }) => sum + need_ids, 0)
   const result = { request_id, matched, mismatched, batch_size }
   device.send({ type: 'integrity_v2_totals', ...result, need_total })
+  return { needed, need_total, result }
+}
+
+/** Then sends those rows, each batch when the device has stored the last one. */
+async function compareAndRepair(
+  device: StreamDevice,
+  question: Message,
+  isAwaited: () => boolean,
+): Promise<void> {
+  const { needed, need_total, result } = await compare(device, question)
+  const { request_id, batch_size } = result
+  // The device may never say so, and what it has sent is as long as its whole copy.
+  question.local_hashes = null
   for (const [table, ids] of needed)
     for (let start = 0; start < ids.length; start += batch_size) {
       let offset = start
