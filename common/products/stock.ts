@@ -70,8 +70,7 @@ export function averageCostAfter(
 }
 
 /** How the movements of goods begin that a customer brought back, or that a corrected or deleted bill gave back. */
-export const GIVEN_BACK =
-  /^(refund #|exchange return -|edited - bill #|deleted - bill #|cancelled online order #)/i
+const GIVEN_BACK = /^(refund #|exchange return -|edited - bill #|deleted - bill #|cancelled online order #)/i
 
 export const isGivenBack = ({ notes }: { notes?: unknown }) => GIVEN_BACK.test(String(notes ?? ''))
 

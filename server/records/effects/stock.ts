@@ -1,11 +1,11 @@
 import { pendingStickersOf, readCount, stickersWith } from '../../../common/products/stickers'
-import { averageCostAfter, averageOfPaid, GIVEN_BACK, moveStock } from '../../../common/products/stock'
+import { averageCostAfter, averageOfPaid, moveStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { addLocalId, findByLocalIds } from '../localIds'
-import { findRecord, numberIn, type RecordRow, toRecord } from '../read'
+import { findRecord, type RecordRow, toRecord } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields, Place } from './effects'
@@ -191,15 +191,11 @@ async function correctAverage(records: RecordWriter, movement: ShopRecord, cost:
   const { business_id, product_id, id } = movement
   const product = await findRecord(records, 'products', business_id, Number(product_id))
   if (!product) return
-  // A product may have a million deliveries, so the database puts the paid ones together, as `averageOfPaid` would.
   const others = await records.query<Fields>(
-    `select sum(quantity) as quantity, sum(quantity * cost) / sum(quantity) as cost
-       from (select ${numberIn(`data->>'quantity'`)} as quantity, ${numberIn(`data->>'cost'`)} as cost
-               from stock_movements
-              where business_id = $1 and data->>'product_id' = $2 and data->>'movement_type' = 'in'
-                and id <> $3 and deleted_at is null and coalesce(data->>'notes', '') !~* $4) delivery
-      where quantity > 0 and cost > 0`,
-    [business_id, String(product_id), id, GIVEN_BACK.source],
+    `select data->>'quantity' as quantity, data->>'cost' as cost, data->>'notes' as notes from stock_movements
+      where business_id = $1 and data->>'product_id' = $2 and data->>'movement_type' = 'in'
+        and id <> $3 and deleted_at is null`,
+    [business_id, String(product_id), id],
   )
   await setStock(
     records,

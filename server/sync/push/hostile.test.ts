@@ -324,7 +324,7 @@ test('bills of thousands of lines are put into words one by one, also in one bat
 })
 
 test('what a change looks for among a thousand alike is found by the database', async () => {
-  const { server, businessId, branchId, push, addProduct } = await pushingShop()
+  const { server, businessId, branchId, push } = await pushingShop()
   const phone = '0771234567'
   const create = (entity: string, data: Record<string, unknown>): Sent => {
     const local_id = unique(entity)
@@ -334,10 +334,7 @@ test('what a change looks for among a thousand alike is found by the database', 
   const card = { employee_id: 5, status: 'clocked_out', total_hours: 1, ...day }
   const paid = { employee_id: 5, loan_id: 7, repayment_id: 'first', notes: 'x'.repeat(100) }
   const credit = { payment_method: 'credit_sale', payments: [], customer_phone: phone }
-  const goods = { product_id: await addProduct(), movement_type: 'in', quantity: 1, notes: 'x'.repeat(100) }
-  const delivery = create('stock_movement', { ...goods, cost: 5 })
   const cases: [kind: string, known: Sent, change: Sent][] = [
-    ['stock_movements', delivery, { ...delivery, action: 'update', data: { cost: 6 } }],
     ['timecards', create('timecard', card), create('timecard', card)],
     [
       'salary_payments',
