@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { StoredSale } from '../sale/records'
 import { floatCents } from './planClose'
 import {
@@ -211,4 +211,20 @@ test('a drawer that sold very many vouchers is summed up in a moment', { timeout
     gift_voucher_sales: sold(bill),
   }))
   expect(summarizeRegister({ register_number: 'REG-1' }, { sales }).giftVoucherSoldCount).toBe(100_000)
+})
+
+test('the time of each payment is read once, however many there are', () => {
+  const readTime = vi.spyOn(Date, 'parse')
+  onTestFinished(() => readTime.mockRestore())
+  const customerPayments = Array.from({ length: 1000 }, (_, n) => ({
+    ...own,
+    amount: 1,
+    payment_method: 'cash',
+    created_at: new Date((n * 7919) % 1000).toISOString(),
+  }))
+  const { customerCashPayments } = summarizeRegister(register, { sales: [], customerPayments })
+  expect(customerCashPayments.map(one => one.created_at)).toEqual(
+    customerPayments.map(one => one.created_at).sort(),
+  )
+  expect(readTime.mock.calls.length).toBeLessThanOrEqual(1000)
 })

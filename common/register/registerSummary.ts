@@ -134,7 +134,7 @@ export function summarizeRegister(register: RegisterSession, records: RegisterRe
     supplierPaymentExpenses: toRupees(expenses.supplier),
     otherExpenses: toRupees(expenses.total - expenses.salary - expenses.supplier),
     customerCashPaymentsTotal: toRupees(cashPayments),
-    customerCashPayments: payments.map(describePayment).sort(byTime),
+    customerCashPayments: byTime(payments.map(describePayment), one => one.created_at),
     otherCustomerPayments: sumByMethod(allPayments.filter(payment => !isCashPayment(payment))),
     cashInEntries,
     cashOutEntries,
@@ -232,8 +232,12 @@ function describePayment(payment: Payment) {
   }
 }
 
-const byTime = (a: { created_at: string | null }, b: { created_at: string | null }) =>
-  getApiDateTimeMs(a.created_at) - getApiDateTimeMs(b.created_at)
+/** Each time is read once: to compare hundreds of thousands, they would be read millions of times. */
+const byTime = <Row>(rows: readonly Row[], timeOf: (row: Row) => string | null): Row[] =>
+  rows
+    .map(row => ({ row, ms: getApiDateTimeMs(timeOf(row)) }))
+    .sort((a, b) => a.ms - b.ms)
+    .map(({ row }) => row)
 
 function vouchersOf(sales: readonly StoredSale[]) {
   const sold = sales.flatMap(sale =>
@@ -243,9 +247,9 @@ function vouchersOf(sales: readonly StoredSale[]) {
       sold_at: sale.created_at ?? null,
     })),
   )
-  sold.sort((a, b) => getApiDateTimeMs(a.sold_at) - getApiDateTimeMs(b.sold_at))
   const byCode = new Map<string, (typeof sold)[number]>()
-  for (const voucher of sold) if (!byCode.has(voucher.code)) byCode.set(voucher.code, voucher)
+  for (const voucher of byTime(sold, one => one.sold_at))
+    if (!byCode.has(voucher.code)) byCode.set(voucher.code, voucher)
   const vouchers = [...byCode.values()]
   return {
     giftVoucherSoldCount: vouchers.length,
