@@ -62,6 +62,7 @@ export async function listFiles(
   branches: { id: number; business_id: number }[],
   fileId?: string,
 ): Promise<CatalogFile[]> {
+  const ofBusiness = groupBy(branches, branch => branch.business_id)
   const files = await queries.query<Omit<CatalogFile, 'uploaded_at'> & { uploaded_at: Date }>(
     `select file_id as "fileId", name, business_id as "businessId", file.branch_id as "branchId", revision, uploaded_at,
             rows_digest, business.data->>'business_name' as "businessName", counts.*
@@ -70,10 +71,9 @@ export async function listFiles(
           where business_id = file.business_id and file_id = file.file_id
        ) counts
       where business_id = any($1) and ($2::text is null or file_id = $2) order by uploaded_at desc, file_id`,
-    [branches.map(branch => branch.business_id), fileId],
+    [[...ofBusiness.keys()], fileId],
   )
   const reached = new Set(branches.map(branch => branch.id))
-  const ofBusiness = groupBy(branches, branch => branch.business_id)
   return files.map(file => {
     const branchId = reached.has(file.branchId)
       ? file.branchId
