@@ -3,7 +3,7 @@ import { setTimeout } from 'node:timers/promises'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { WebSocket } from 'ws'
-import { guardRoutes, openToAll, shownToken } from './accounts/gate'
+import { guardRoutes, openToAll, shownAsker } from './accounts/gate'
 import { isUnreachable } from './database/database'
 import { limitPerMinute } from './http/addressLimit'
 import { boundMemory } from './http/boundMemory'
@@ -35,7 +35,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   })
 
   cutImpatient(app.server)
-  beginInTurn(app, shownToken)
+  beginInTurn(app, shownAsker)
   boundMemory(app)
 
   const mayNote = limitPerMinute(app, FAULTS_PER_MINUTE)

@@ -102,12 +102,15 @@ export function toGrantSet(isWanted: (pair: Pair) => boolean): Grants['items'] {
 export const withGrantIds = ({ id, items }: Pick<Grants, 'id' | 'items'>) =>
   items.map(item => ({ id: id * 1000 + PAIRS.findIndex(pair => isPair(pair, item)), ...item }))
 
-/** Managers and above work everywhere in the business, others in the branches shared with them, or else at home. */
-export function hasBranchAccess(member: Place, branchId: number): boolean {
-  if (isFullRole(member.role) || roleOf(member.role) === 'manager') return true
+/** Managers and above work everywhere in the business (null), others in the branches shared with them, or else at home. */
+export function openBranchIds(member: Place): readonly number[] | null {
+  if (isFullRole(member.role) || roleOf(member.role) === 'manager') return null
   const shared = member.permissions?.branch_ids ?? []
-  return shared.length > 0 ? shared.includes(branchId) : member.branch_id === branchId
+  return shared.length > 0 ? shared : [member.branch_id ?? 0]
 }
+
+export const hasBranchAccess = (member: Place, branchId: number): boolean =>
+  openBranchIds(member)?.includes(branchId) ?? true
 
 /** A new cashier can work at once: everything but the two restrictions and the activity of others. */
 export function newStaffGrants(): Grants['items'] {

@@ -1,10 +1,10 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor } from '../database/askers'
-import { askersOf, limitAddresses, networkOf } from '../http/addressLimit'
+import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
-import { findSession, type Session } from './sessions'
+import { digestOf, findSession, type Session } from './sessions'
 
 declare module 'fastify' {
   interface FastifyContextConfig {
@@ -76,21 +76,28 @@ export const SESSION_ENDED = 'Your session has ended. Please sign in again.'
 export async function askedBy(ground: Ground, request: FastifyRequest): Promise<Session | null> {
   const token = tokenOf(request)
   if (!token) return null
-  const asker = shownToken(request) ?? networkOf(request.ip)
-  const session = await askFor([asker], () => findSession(ground, token))
+  const asker = shownAsker(request)
+  const askers = asker ? [asker, asker.split(' ')[0] ?? asker] : [networkOf(request.ip)]
+  const session = await askFor(askers, () => findSession(ground, token))
   if (session && shownTokens.size >= MOST_SHOWN) shownTokens.clear()
-  if (session) shownTokens.add(token)
+  if (session) shownTokens.set(token, askerWith(token, session))
   return session
 }
 
-const shownTokens = new Set<string>()
+/** Tokens that have proved good of late, each with its asker. */
+const shownTokens = new Map<string, string>()
 const MOST_SHOWN = 10_000
+const PARTS_OF_A_FOUNDER = 8
 
-/** Its token, if that has proved good of late: nobody then waits behind those who have made one up. It proves nothing now. */
-export function shownToken(request: FastifyRequest): string | undefined {
-  const token = tokenOf(request)
-  return token && shownTokens.has(token) ? token : undefined
-}
+/**
+ * One of the eight parts of all for whom a founder answers: somebody may have thousands of sessions, and takes no more turns
+ * for it. And one device that asks without an end does not hold up all others of its shop.
+ */
+const askerWith = (token: string, { person }: Session) =>
+  `founder-${answererOf(person)} ${digestOf(token).readUInt8() % PARTS_OF_A_FOUNDER}`
+
+/** Who asks, if his token is known: nobody then waits behind those who have made one up. It proves nothing now. */
+export const shownAsker = (request: FastifyRequest) => shownTokens.get(tokenOf(request) ?? '')
 
 export function tokenOf(request: FastifyRequest): string | undefined {
   const { authorization, upgrade } = request.headers

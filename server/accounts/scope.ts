@@ -1,9 +1,9 @@
 import type { Membership } from '../../common/records/kinds'
-import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
+import { isFullRole, openBranchIds } from '../../common/staff/permissions'
 import { stripControlChars } from '../../common/text/cleanText'
 import type { Config } from '../config'
 import type { Queries } from '../database/database'
-import { listRecords, type RecordRow, toRecord } from '../records/read'
+import { type RecordRow, toRecord } from '../records/read'
 import type { Person } from './people'
 
 /** Where a session works. Without a business or a branch its person is still setting them up. */
@@ -50,11 +50,13 @@ export async function chooseBranch(
   businessId: number,
   place: Place,
 ): Promise<Scope | null> {
-  const open = (await listRecords(queries, 'branches', businessId)).filter(
-    branch => branch.is_active && hasBranchAccess(place, branch.id),
+  const [branch] = await queries.query<{ id: number }>(
+    `select id from branches
+      where business_id = $1 and deleted_at is null and (data->>'is_active')::boolean
+        and ($2::bigint[] is null or id = any($2))
+      order by (id = $3) desc, (data->>'is_main_branch')::boolean desc nulls last, id limit 1`,
+    [businessId, openBranchIds(place), place.branch_id],
   )
-  const branch =
-    open.find(({ id }) => id === place.branch_id) ?? open.find(item => item.is_main_branch) ?? open[0]
   if (branch) return { businessId, branchId: branch.id }
   // Owners and admins of a business without branches are the ones who can make the first.
   return isFullRole(place.role) ? { businessId, branchId: null } : null

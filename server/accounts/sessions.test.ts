@@ -257,3 +257,20 @@ test('the platform owner is made at the start and enters every branch', async ()
   expect(switched.body.user).toMatchObject({ ...choice, is_owner: true, is_platform_owner: true })
   expect(await listRecords(server.database, 'business_users', shop.businessId)).toHaveLength(1)
 })
+
+test('whoever has hundreds of sessions takes no more turns than others', async () => {
+  const server = await testServer()
+  const [many, one] = [await newShop(server), await newShop(server)]
+  const scope = { businessId: many.businessId, branchId: many.branchId }
+  const tokens = await Promise.all(
+    Array.from({ length: 400 }, () => openSession(server.database, many.owner.person.id, scope)),
+  )
+  const crowd = tokens.map(token => callerOf(server, many.owner.person, token))
+  // Known by now.
+  await Promise.all([...crowd, one.owner].map(me))
+  let answered = 0
+  const all = crowd.map(caller => me(caller).then(() => (answered += 1)))
+  await me(one.owner)
+  expect(answered).toBeLessThan(100)
+  await Promise.all(all)
+})

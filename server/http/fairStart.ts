@@ -67,7 +67,7 @@ function fairQueue(): (asker: string, begin: () => void) => () => void {
  */
 export function beginInTurn(
   app: FastifyInstance,
-  deviceOf: (request: FastifyRequest) => string | undefined,
+  knownAsker: (request: FastifyRequest) => string | undefined,
 ): void {
   const place = () => ({ enter: fairQueue(), hold: boundHeld(MOST_WAITING_BYTES) })
   const [devices, strangers] = [place(), place()]
@@ -75,11 +75,11 @@ export function beginInTurn(
     // Asked for first thing: a connection that is cut later still knows its address, but only if it was asked before.
     if (!request.ip) return
     const { raw, socket } = request
-    const device = deviceOf(request)
-    const { enter, hold } = device ? devices : strangers
+    const asker = knownAsker(request)
+    const { enter, hold } = asker ? devices : strangers
     const bytes = BYTES_OF_A_REQUEST + request.url.length + raw.rawHeaders.join().length
     const letGo = hold(socket, request.ip, bytes)
-    const leave = enter(device ?? networkOf(request.ip), () => {
+    const leave = enter(asker ?? networkOf(request.ip), () => {
       letGo()
       // Nobody waits any more for the answer to a connection that has gone.
       if (!socket.destroyed) done()
