@@ -1591,8 +1591,9 @@ test('what staff take off the lists with money in it is told once', async () => 
       data: { is_active: isShown, status: isShown ? 'active' : 'inactive' },
     }) as Sent
   const remove = (one: (typeof made)[number] | undefined) =>
-    ({ entity: String(one?.entity), action: 'delete', local_id: one?.local_id }) as const
+    ({ entity: String(one?.entity), action: 'delete', local_id: one?.local_id, data: emptied }) as const
   const passEvening = eveningsOf(server)
+  const emptied = { opening_balance: 0, account_type: 'Expense', selling_price: 0, average_cost: 0 }
   await passEvening()
   await push([...made, ...hidden, ...bought, ...paid, billed, iron, count(1)])
   // Nor is anything hidden by counting it to nothing first.

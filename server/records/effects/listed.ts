@@ -16,7 +16,10 @@ const ARE_ACTIVE: Partial<Record<Kind, (record: Fields) => boolean>> = {
 export const isListed = (kind: Kind, record: Fields) =>
   !record.deleted_at && (ARE_ACTIVE[kind]?.(record) ?? true)
 
+/** Owners hear of what somebody takes off these. */
+export const hasList = (kind: Kind) => kind in ARE_ACTIVE
+
 export function leavesLists(kind: Kind, record: Fields, changes: Fields): boolean {
-  if (!(kind in ARE_ACTIVE)) return false
+  if (!hasList(kind)) return false
   return Boolean(changes.deleted_at) || (isListed(kind, record) && !isListed(kind, { ...record, ...changes }))
 }

@@ -9,7 +9,7 @@ import { withDayChange } from '../../records/effects/dayChanges'
 import type { Fields } from '../../records/effects/effects'
 import { IN_A_DRAWER, keptInDrawer } from '../../records/effects/intoDrawers'
 import { expectLateCash, listDeleted } from '../../records/effects/lateCash'
-import { leavesLists } from '../../records/effects/listed'
+import { hasList, leavesLists } from '../../records/effects/listed'
 import { awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import type { Change } from './changes'
@@ -117,7 +117,9 @@ async function findTarget(work: Work, change: Change): Promise<ShopRecord | unde
 /** A deletion is an edit of `deleted_at`. Some devices send whole records, in which an empty one means nothing. */
 function editedFields({ kind, action, fields }: Change, now: Date): Fields {
   const { created_at, made_at, delete_made_at, created_by, deleted_at, is_undelivered, ...others } = fields
-  if (action === 'delete' || deleted_at) return { ...others, deleted_at: now.toISOString() }
+  // What it held is told as it was: nobody empties it at the same stroke.
+  if (action === 'delete' || deleted_at)
+    return { ...(hasList(kind) ? {} : others), deleted_at: now.toISOString() }
   return deleted_at === null && kind === 'bank_account_profiles' ? { ...others, deleted_at } : others
 }
 
