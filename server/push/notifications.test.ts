@@ -1422,7 +1422,8 @@ test('goods that were sold while staff had lowered their price are told once it 
 test('what staff make less in stock without a reason is told with its worth, removed and mistyped goods are not', async () => {
   const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')
-  const add = (product_name: string) => addProduct({ product_name, average_cost: 1000, stock: 10 })
+  const known = { selling_price: 1000, average_cost: 1000, created_at: daysFromNow(-2) }
+  const add = (product_name: string) => addProduct({ ...known, product_name })
   const [watch, cup, soap, pen] = [await add('Watch'), await add('Cup'), await add('Soap'), await add('Pen')]
   const move = (product_id: number, movement_type: string, quantity: number, more = {}) =>
     create('stock_movement', { product_id, movement_type, quantity, ...more })
@@ -1439,13 +1440,15 @@ test('what staff make less in stock without a reason is told with its worth, rem
   // On a shop's first day, too.
   const passEvening = eveningsOf(server)
   await passEvening()
-  // Nobody hides it by taking the product off the lists for that evening.
-  const show = (is_active: boolean): Sent => ({
-    ...{ entity: 'product', action: 'update', entity_id: pen, data: { is_active } },
+  // Nobody hides it by taking the products off the lists for that evening, or by making them cheap.
+  const change = (entity_id: number, data: object): Sent => ({
+    ...{ entity: 'product', action: 'update', entity_id, data: { ...data } },
   })
-  await push([show(false)], { by })
+  await push([change(pen, { is_active: false }), change(watch, { selling_price: 0, average_cost: 0 })], {
+    by,
+  })
   await passEvening()
-  await push([show(true)], { by })
+  await push([change(pen, { is_active: true }), change(watch, known)], { by })
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Stock set lower'))
   expect(told.map(({ body }) => body)).toEqual([
@@ -1590,10 +1593,10 @@ test('what staff take off the lists with money in it is told once', async () => 
       ...{ ...one, action: 'update', client_timestamp: undefined },
       data: { is_active: isShown, status: isShown ? 'active' : 'inactive' },
     }) as Sent
+  const emptied = { opening_balance: 0, account_type: 'Expense', selling_price: 0, average_cost: 0 }
   const remove = (one: (typeof made)[number] | undefined) =>
     ({ entity: String(one?.entity), action: 'delete', local_id: one?.local_id, data: emptied }) as const
   const passEvening = eveningsOf(server)
-  const emptied = { opening_balance: 0, account_type: 'Expense', selling_price: 0, average_cost: 0 }
   await passEvening()
   await push([...made, ...hidden, ...bought, ...paid, billed, iron, count(1)])
   // Nor is anything hidden by counting it to nothing first.
@@ -1609,7 +1612,12 @@ test('what staff take off the lists with money in it is told once', async () => 
   await passEvening()
   // Nor does it help to bring one back for a moment each day.
   await push([show(hidden[0], true), show(hidden[0], false)], { by })
-  for (const _ of [1, 2]) await passEvening()
+  // Nor to owe nothing while the evening looks.
+  const owe = (opening_balance: number) => ({ ...show(hidden[0], false), data: { opening_balance } })
+  await push([owe(-16_000)], { by })
+  await passEvening()
+  await push([owe(16_000)], { by })
+  await passEvening()
   const told = phone.messages.filter(({ body }) => /lists by|opening/.test(String(body)))
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 103,390 · taken off the lists by ${by.person.username} · Television with 1 in stock, Asha who owed money, Kamal who owed money, Fan with 3 in stock, Account Safe with money in it, Radio with 2 in stock, Piyal who bought on credit, Lanka Soap who was paid ahead, Mills who was paid ahead, Iron with 1 in stock and 3 booked out by hand, Flyer with 9 in stock`,

@@ -2,7 +2,7 @@ import { creditCentsOf } from '../../../common/customers/credit'
 import { needToPay } from '../../../common/ledger/supplierDebt'
 import { formatQuantity, readCents, sumOf, toCents } from '../../../common/money'
 import { moveStock } from '../../../common/products/stock'
-import { stockOf, unitCostOf } from '../../../common/products/summary'
+import { stockOf } from '../../../common/products/summary'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
@@ -12,7 +12,16 @@ import type { Fields } from '../../records/effects/effects'
 import { isListed } from '../../records/effects/listed'
 import { isSoldByEdit } from '../../records/effects/removals'
 import { type RecordRow, toRecord } from '../../records/read'
-import { ARE_OWNERS, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
+import {
+  ARE_OWNERS,
+  goodsCents,
+  hasNumberIn,
+  isWithin,
+  owedCents,
+  type Span,
+  type Stray,
+  type Strays,
+} from './strays'
 
 /**
  * Nobody takes what they have bought on credit off their pay any more. Of those who have just left, earlier pays have
@@ -97,15 +106,15 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
     const aheadCents = ahead.get(row.id)
     if (aheadCents !== undefined)
       return aheadCents > 0 ? [{ ...record, cents: aheadCents, trouble: 'who was paid ahead' }] : []
-    const balanceCents = readCents(record.current_balance)
+    const balanceCents =
+      row.kind === 'customers' ? owedCents(span, record) : readCents(record.current_balance)
     if (row.kind === 'customers' || row.kind === 'accounts') {
       if (row.kind === 'accounts' && !holdsMoney(record)) return []
       const trouble = row.kind === 'customers' ? 'who owed money' : 'with money in it'
       return balanceCents > 0 ? [{ ...record, cents: balanceCents, trouble }] : []
     }
     const [stock, out] = [Math.max(0, stockOf(record)), booked.get(row.id) ?? 0]
-    // Not every shop enters its costs.
-    const cents = toCents((stock + out) * (unitCostOf(record) || (readNumber(record.selling_price) ?? 0)))
+    const cents = goodsCents(stored, stock + out)
     const goods = [
       stock > 0 && `${formatQuantity(stock)} in stock`,
       out > 0 && `${formatQuantity(out)} booked out by hand`,

@@ -8,7 +8,7 @@ import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
 import { owedByEmployee } from './findDeleted'
-import { ARE_OWNERS, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
+import { ARE_OWNERS, hasNumberIn, isWithin, owedCents, type Span, type Stray, type Strays } from './strays'
 
 /**
  * What customers are said to have paid ahead, or not to owe any more: no drawer has had it. Nor does anybody owe what
@@ -36,7 +36,7 @@ export async function findOpened(queries: Queries, span: Span): Promise<Strays[]
       lessBy.set(customer.sent_by ?? customer.created_by, -readCents(customer.opening_balance) - lowered)
     for (const { by: sent_by, less } of changes.filter(({ no }) => isNew(no)))
       lessBy.set(sent_by, (lessBy.get(sent_by) ?? 0) + readCents(less))
-    const cents = readCents(customer.current_balance)
+    const cents = owedCents(span, customer)
     const rename = cents > 0 && findRename(span, changes, customer)
     if (rename) renamed.push({ ...customer, cents, ...rename })
     for (const [sent_by, cents] of lessBy)

@@ -1,6 +1,5 @@
-import { formatQuantity, toCents } from '../../../common/money'
+import { formatQuantity } from '../../../common/money'
 import { isGivenBack, moveStock } from '../../../common/products/stock'
-import { unitCostOf } from '../../../common/products/summary'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
@@ -8,7 +7,7 @@ import type { Fields } from '../../records/effects/effects'
 import { isListed } from '../../records/effects/listed'
 import { isSoldByEdit } from '../../records/effects/removals'
 import { findRecords, type RecordRow, toRecord } from '../../records/read'
-import { ARE_OWNERS, isWithin, type Span, type Stray, type Strays } from './strays'
+import { ARE_OWNERS, goodsCents, isWithin, type Span, type Stray, type Strays } from './strays'
 
 /**
  * What staff have made less in stock without a reason, as after a count: no list of removed goods has it. What the same
@@ -50,7 +49,7 @@ export async function findSetLower(queries: Queries, span: Span): Promise<Strays
       (hasLeft && readStoredList<Fields>(product.departures).some(({ no }) => isWithin(span, no)))
     )
       return []
-    const cents = toCents(quantity * (unitCostOf(product) || (readNumber(product.selling_price) ?? 0)))
+    const cents = goodsCents(product, quantity)
     return [{ ...product, kind: 'products', cents, sent_by, trouble: `by ${formatQuantity(quantity)}` }]
   })
   return { title: 'Stock set lower', done: 'set', taken }

@@ -1,11 +1,14 @@
 import { accountEntryOf } from '../../../common/customers/balance'
-import { readCents } from '../../../common/money'
+import { readCents, sumOf, toCents } from '../../../common/money'
+import { unitCostOf } from '../../../common/products/summary'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import { firstText } from '../../../common/text/cleanText'
+import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
+import { isRecent, type PriceDrop } from '../../records/effects/formerPrice'
 import { readBranchSwitches } from '../../settings/routes'
 
 // What the searches of the evening share.
@@ -63,6 +66,27 @@ export const isWithin = ([, afterNo, untilNo]: Span, no: unknown) =>
 /** Whether anybody counts the drawers of its branch. */
 export async function isCounting(queries: Queries, { business_id, branch_id }: Row): Promise<boolean> {
   return !(await readBranchSwitches(queries, business_id, Number(branch_id))).skip_cash_registry
+}
+
+/** What a customer owed that day: whoever has lowered his opening balance since can raise it again after the evening. */
+export const owedCents = ([, , untilNo]: Span, { current_balance, opening_changes }: Fields) =>
+  readCents(current_balance) +
+  sumOf(readStoredList<Fields>(opening_changes), ({ no, less }) =>
+    Number(no) > untilNo ? readCents(less) : 0,
+  )
+
+/**
+ * What goods are worth at their cost or price, whichever is higher, and at the price that had stood where it was lowered
+ * very far since: whoever takes them can change both for the evening.
+ */
+export function goodsCents(product: ShopRecord, quantity: number): number {
+  const lowered = readStoredList<PriceDrop>(product.price_drops).filter(
+    drop => !drop.ended_no && isRecent(drop, new Date()),
+  )
+  const prices = [product.selling_price, ...lowered.map(drop => drop.far_from)].map(
+    one => readNumber(one) ?? 0,
+  )
+  return toCents(quantity * Math.max(unitCostOf(product), ...prices))
 }
 
 export const COLUMNS = [
