@@ -1375,6 +1375,7 @@ test('goods that were sold while staff had lowered their price are told once it 
     addProduct({ product_name, cost_price, selling_price: 10_000, created_at: daysFromNow(-2) })
   const [camera, lamp, mobile] = [await addOld('Camera'), await addOld('Lamp', 8000), await addOld('Mobile')]
   const [sugar, shirt, cup] = [await addOld('Sugar'), await addOld('Shirt'), await addOld('Cup')]
+  const ring = await addOld('Ring')
   const price = (entity_id: number, selling_price: number): Sent => ({
     ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
   })
@@ -1400,6 +1401,14 @@ test('goods that were sold while staff had lowered their price are told once it 
     [businessId, mobile],
   )
   await push([price(mobile, 10_000), price(mobile, 900), sell(mobile, 900)], { by })
+  // Each day a little.
+  await push([price(ring, 6000)], { by })
+  await server.database.query(
+    `update products set data = jsonb_set(data || '{"priced_at": "2026-01-01"}', '{price_drops,0,day}', to_jsonb($3::text))
+      where business_id = $1 and id = $2`,
+    [businessId, ring, daysFromNow(-2).slice(0, 10)],
+  )
+  await push([price(ring, 3500), sell(ring, 3500)], { by })
   // Sold out and entered anew.
   const gone: Sent = { entity: 'product', action: 'delete', entity_id: drone }
   await push([price(drone, 7000), sell(drone, 7000), gone], { by })
@@ -1414,7 +1423,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 89,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
+    `Rs. 102,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
     `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
   ])
 })

@@ -47,7 +47,7 @@ export async function keptPrice(
   const drops = await keptDrops(records, product, price, personId)
   const price_drops =
     price < before
-      ? withDrop(records, product, drops, price, personId)
+      ? await withDrop(records, product, drops, price, personId)
       : withRaise(records, product, drops, price)
   const former_price = lowestPriceOf(product, records.time)
   // What staff had made of it for a while, until now, was never the price of the shop.
@@ -78,6 +78,8 @@ export interface PriceDrop {
   raised_no?: number
   /** The price since. */
   raised_to?: number
+  /** The price that had stood until then. */
+  stood?: number
   /** Until when tills may still sell at it. */
   known_until?: string
   /** Where it was lowered very far: since when, from which price that had stood, and what the product was called. */
@@ -114,17 +116,24 @@ async function keptDrops(records: RecordWriter, product: ShopRecord, price: numb
   )
 }
 
-function withDrop(
+async function withDrop(
   records: RecordWriter,
   product: ShopRecord,
   earlier: PriceDrop[],
   price: number,
   by: number,
-): Fields[] {
+): Promise<Fields[]> {
   const drops = withDayChange(records, product, earlier, by)
   const drop = drops.pop() ?? {}
   const before = Math.max(...[drop.price, product.selling_price].map(one => readNumber(one) ?? 0))
-  const far_from = Math.min(before, stoodPriceOf(product, records.time))
+  const stood = Math.min(before, stoodPriceOf(product, records.time))
+  const far_from = await loweredFarFrom(
+    records,
+    product,
+    earlier.filter(one => one.no !== drop.no),
+    stood,
+    price,
+  )
   const far = {
     far_no: drop.far_no ?? nextNo(records, product),
     far_from,
@@ -132,10 +141,33 @@ function withDrop(
     ended_no: undefined,
   }
   // One that was raised stays so: a small step down would hide it.
-  const lowered = { ...drop, price: before, raised_to: price }
-  return [...drops, isFarBelow(price, far_from, product) ? { ...lowered, ...far } : lowered]
+  const lowered = { ...drop, price: before, raised_to: price, stood }
+  return [...drops, far_from ? { ...lowered, ...far } : lowered]
 }
 const LONGEST_NAME = 100
+
+/**
+ * Which price was lowered very far by this one, if any. Staff may take several days for it: each step alone would be small.
+ * After a very low one only as long a way is news, and what an owner has made of it was the price of the shop.
+ */
+async function loweredFarFrom(
+  records: RecordWriter,
+  product: ShopRecord,
+  earlier: readonly PriceDrop[],
+  stood: number,
+  price: number,
+): Promise<number | undefined> {
+  const drops = earlier.filter(drop => drop.stood && isRecent(drop, records.time))
+  if (!isFarBelow(price, Math.max(stood, ...drops.map(drop => drop.stood ?? 0)), product)) return undefined
+  let [first, highest, isNews] = [stood, stood, true]
+  for (const { by, far_from, stood = 0 } of drops.toReversed()) {
+    if (isFullRole((await findMemberById(records, by, product.business_id))?.role)) break
+    highest = Math.max(highest, far_from ?? stood)
+    isNews &&= !far_from
+    if (isNews) first = highest
+  }
+  return isFarBelow(price, first, product) ? highest : undefined
+}
 
 function withRaise(
   records: RecordWriter,
