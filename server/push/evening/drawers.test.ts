@@ -519,6 +519,23 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'goods that an edit takes off a bill which has sold them at a lowered price',
+    'Bill A1 with goods of Rs. 85,000 for Rs. 100',
+    async ({ push, addProduct }) => {
+      const tv = await addProduct({ selling_price: 85_000, created_at: inHours(-48) })
+      await push({ entity: 'product', action: 'update', entity_id: tv, data: { selling_price: 100 } })
+      const paid = { total_amount: 100, payment_method: 'cash', cash_register_id: 'REG-1' }
+      const line = { product_id: tv, quantity: 1, unit_price: 100, line_total: 100 }
+      const bill = sale(tv, 1, {
+        sale_number: 'A1',
+        ...paid,
+        items: [line, { product_id: 'new', quantity: 1 }],
+      })
+      await push(bill)
+      await push({ ...bill, action: 'update', data: { items: [] } })
+    },
+  ],
+  [
     'goods for next to nothing that an edit calls refunded',
     'Bill A1 with goods of Rs. 85,000 for Rs. 100',
     async ({ push, addProduct }) => {

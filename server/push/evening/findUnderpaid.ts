@@ -1,5 +1,6 @@
 import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../common/money'
 import { MARKS_WITHOUT_STOCK, takesStock } from '../../../common/products/stock'
+import { isServerId } from '../../../common/records/ids'
 import { isCountedSale, isRefundReceipt, isReportableSale } from '../../../common/sale/classification'
 import { isRefundLine } from '../../../common/sale/lineKinds'
 import { lineValueCents, soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
@@ -13,9 +14,8 @@ import type { Fields } from '../../records/effects/effects'
 import { tokensOn } from '../../records/effects/exchangeTokens'
 import { findPersonName } from '../../records/effects/firstSum'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
-import { type RecordRow, toRecord } from '../../records/read'
-import type { Span, Stray, Strays } from './strays'
-import { OF_OFFICE, wasEdited } from './strays'
+import { findRecords, type RecordRow, toRecord } from '../../records/read'
+import { goodsCents, OF_OFFICE, type Span, type Stray, type Strays, wasEdited } from './strays'
 
 interface Sold extends RecordRow {
   change_no: number
@@ -63,8 +63,9 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
       [...span, lastNo],
     )
     const tokens = await worthOfTokens(queries, span[0], rows)
+    const products = await findTakenProducts(queries, span, rows)
     for (const row of rows)
-      for (const stray of underpaid(row, tokens, missingCentsOf(row, span, cameBack))) {
+      for (const stray of underpaid(row, tokens, missingCentsOf(row, span, cameBack, products))) {
         const earlier = await findEarlierUse(queries, row)
         taken.push(earlier ? { ...stray, trouble: `${stray.trouble} (${earlier})` } : stray)
       }
@@ -115,22 +116,32 @@ async function quantitiesBack(queries: Queries, [businessId, afterNo]: Span) {
     back.get(keyOf(`Edited - Bill #${saleNumber} - `, productId)) ?? 0
 }
 
-/** The worth of what edits took off a bill, and nobody has put back. */
-function missingCentsOf(
-  row: Sold,
-  [, afterNo]: Span,
-  cameBack: Awaited<ReturnType<typeof quantitiesBack>>,
-): number {
-  const { original_bill_data, sale_number } = toRecord<'sales'>(row)
-  const edits = readStoredList<Fields>(Object(original_bill_data).edits)
-  const taken = edits
+/** What edits took off a bill. */
+const takenOffOf = ({ data }: Sold, [, afterNo]: Span) =>
+  readStoredList<Fields>(Object(data.original_bill_data).edits)
     .filter(({ no }) => Number(no) > afterNo)
     .flatMap(({ taken_off }) => readStoredList<TakenOff>(taken_off))
+
+async function findTakenProducts(queries: Queries, span: Span, rows: readonly Sold[]) {
+  const ids = rows.flatMap(row => takenOffOf(row, span).map(one => one.product_id)).filter(isServerId)
+  const products = await findRecords(queries, 'products', span[0], [...new Set(ids.map(Number))])
+  return new Map(products.map(product => [String(product.id), product]))
+}
+
+/** The worth of what nobody has put back of it, also where it was sold at a lowered price: its lines are gone. */
+function missingCentsOf(
+  row: Sold,
+  span: Span,
+  cameBack: Awaited<ReturnType<typeof quantitiesBack>>,
+  products: Awaited<ReturnType<typeof findTakenProducts>>,
+): number {
   const left = new Map<string, number>()
-  return sumOf(taken, ({ product_id, quantity, price }) => {
-    const back = left.get(product_id) ?? cameBack(sale_number, product_id)
+  return sumOf(takenOffOf(row, span), ({ product_id, quantity, price }) => {
+    const back = left.get(product_id) ?? cameBack(row.data.sale_number, product_id)
     left.set(product_id, Math.max(0, back - quantity))
-    return toCents(price * Math.max(0, quantity - back))
+    const missing = Math.max(0, quantity - back)
+    const product = products.get(product_id)
+    return Math.max(toCents(price * missing), product ? goodsCents(product, missing) : 0)
   })
 }
 
