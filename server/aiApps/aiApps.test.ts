@@ -231,6 +231,9 @@ test(
       const headers = { authorization: `Bearer ${answer.json().access_token}` }
       expect((await server.app.inject({ url: MCP_PATH, headers })).statusCode).toBe(405)
     }
+    for (let count = 0; count < 60; count++) await renew()
+    const kept = await server.database.query(`select from ai_tokens where ${ofApp}`, [client_id])
+    expect(kept).toHaveLength(51)
     const aMinuteLater = `refresh_expires_at = refresh_expires_at - interval '1 minute'`
     await server.database.query(`update ai_tokens set ${aMinuteLater} where ${ofApp}`, [client_id])
     expect((await renew()).statusCode).toBe(400)

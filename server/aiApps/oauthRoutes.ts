@@ -101,6 +101,9 @@ async function useRefreshToken(
   return grant?.id
 }
 
+/** Of one app: far more than it renews side by side. */
+const MOST_TOKENS = 50
+
 /** The authorisation server for AI applications. The person's decision is taken in `consentRoutes`. */
 export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const mayBegin = limitPerMinute(app, 60)
@@ -192,7 +195,9 @@ export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Groun
     const [access_token, refresh_token] = [newSecret(), newSecret()]
     const given = await database.query(
       `with expired as (delete from ai_tokens
-                         where grant_id = $1 and greatest(access_expires_at, refresh_expires_at) < now())
+                         where grant_id = $1 and (greatest(access_expires_at, refresh_expires_at) < now()
+                           or access_digest in (select access_digest from ai_tokens where grant_id = $1
+                                                 order by access_expires_at desc offset ${MOST_TOKENS})))
        insert into ai_tokens (grant_id, access_digest, access_expires_at, refresh_digest, refresh_expires_at)
        select given.id, $2, now() + make_interval(secs => $4), $3, now() + interval '90 days'
          from ai_grants given

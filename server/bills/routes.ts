@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import type { Database } from '../database/database'
-import { limitAddresses } from '../http/addressLimit'
+import { limitAddresses, limitPerMinute, lineOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import type { Html } from '../http/html'
 import { Refusal } from '../http/refusal'
@@ -17,6 +17,9 @@ const TRIED_PER_MINUTE = 30
 const BACK_FOR_A_BILL = -0.9
 /** A page takes a moment for each, in which no till is heard. */
 const MANY_LINES = 200
+/** Of bills with as many, for one line: it may have hundreds of networks. */
+const LONG_PER_MINUTE = 60
+const TOO_MANY = 'Too many bills were asked for. Please wait a minute.'
 
 const billParams = z.object({ number: z.string() })
 const shopQuery = z.object({
@@ -29,14 +32,16 @@ const businessAsked = z.coerce.number().int().positive().optional().catch(undefi
 /** Bills for whoever knows their number: customers who scan a receipt, and tills of other branches. */
 export async function billRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const mayAsk = limitAddresses(app, TRIED_PER_MINUTE)
+  const mayAskLong = limitPerMinute(app, LONG_PER_MINUTE)
   async function askedBill(request: FastifyRequest, shop: Shop): Promise<Bill | null> {
     const bill = await findBill(database, billParams.parse(request.params).number, shop)
     if (bill && bill.items.length < MANY_LINES) mayAsk(request, BACK_FOR_A_BILL)
+    else if (bill && !mayAskLong(lineOf(request.ip))) throw new Refusal(429, TOO_MANY)
     return bill
   }
 
   app.get('/api/v1/public/bills/:number', async (request, reply) => {
-    if (!mayAsk(request)) throw new Refusal(429, 'Too many bills were asked for. Please wait a minute.')
+    if (!mayAsk(request)) throw new Refusal(429, TOO_MANY)
     const bill = await askedBill(request, shopQuery.parse(request.query))
     if (!bill) throw new Refusal(404, 'There is no bill with this number.')
     reply.header('cache-control', 'no-store')
