@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { newShop } from '../accounts/testing'
 import { testServer } from '../testing'
 
@@ -39,12 +39,22 @@ test('a print that arrives late or twice stands once, in its place', async () =>
   ])
 })
 
-test('a new address does not wait for all others to be read', async () => {
+test('a list of prints reads the clock of the business once', async () => {
+  const { owner } = await newShop(await testServer())
+  const clock = vi.spyOn(Date.prototype, 'toLocaleString')
+  onTestFinished(() => clock.mockRestore())
+  const items = Array.from({ length: 100 }, (_, at) => ({ shop_name: 'A', start_box: at + 1 }))
+  await owner.call('POST', `${PATH}/print-log`, { items })
+  expect(clock).toHaveBeenCalledTimes(1)
+  expect((await owner.call('GET', `${PATH}/history`)).body.history).toHaveLength(100)
+})
+
+test('a new address does not wait for all others to be read, also where they have its name', async () => {
   const server = await testServer()
   const { owner, businessId } = await newShop(server)
   await server.database.query(
     `insert into print_addresses (business_id, shop_name, street, city, phone)
-     select $1, number, repeat('A', 200), repeat('B', 200), '' from generate_series(1, 30000) number`,
+     select $1, 'X', number || repeat('A', 200), repeat('B', 200), '' from generate_series(1, 30000) number`,
     [businessId],
   )
   const timeOf = async (work: () => Promise<unknown>) => {

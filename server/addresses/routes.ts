@@ -10,7 +10,7 @@ import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
-import { listOf } from '../http/longLists'
+import { pauses } from '../http/pauses'
 import { Refusal } from '../http/refusal'
 import { writeRecords } from '../records/write'
 import { askedPlace, sendJson } from '../sync/reads'
@@ -30,7 +30,7 @@ const boxNumber = z.number().int().min(1).max(1_000_000).default(1)
 
 const anyAddress = z.object({ shop_name: capitals, street: capitals, city: capitals, phone: text })
 const namedAddress = anyAddress.refine(address => address.shop_name, 'Please enter a shop name')
-const importForm = z.object({ addresses: listOf(anyAddress) })
+const importForm = z.object({ addresses: z.array(z.unknown()) })
 const idForm = z.object({ id: z.coerce.number().int().positive() })
 const historyForm = z.object({ shop_name: capitals })
 const logForm = z.object({
@@ -44,12 +44,26 @@ const logForm = z.object({
       printed_at: z
         .string()
         .regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
-        .default(() => printTime()),
+        .optional(),
     }),
   ),
 })
 
 type Address = AddressPayload & { id: number }
+
+const GIVEN = 'jsonb_to_recordset($2) as given (shop_name text, street text, city text, phone text)'
+
+/** Each once, and others are heard in between: a list may have hundreds of thousands. */
+async function readImport(body: unknown): Promise<AddressPayload[]> {
+  const addresses = new Map<string, AddressPayload>()
+  const pause = pauses()
+  for (const one of importForm.parse(body).addresses) {
+    const address = anyAddress.parse(one)
+    addresses.set(identityOf(address), address)
+    await pause()
+  }
+  return [...addresses.values()]
+}
 
 /** In portions, for which nobody waits, however long the book is. */
 async function* readBook(queries: Queries, businessId: number) {
@@ -77,15 +91,17 @@ export async function addressRoutes(app: FastifyInstance, { database }: Ground):
   function addMissing(businessId: number, addresses: AddressPayload[]): Promise<Address[]> {
     return writeRecords(database, businessId, async records => {
       const missing = new Map(addresses.map(address => [identityOf(address), address]))
-      const ofSameName = await records.query<Address>(
+      // By "is true" the database looks each up among those given, however many there are of both.
+      const same = await records.query<Address>(
         `select ${COLUMNS} from print_addresses
-          where business_id = $1 and deleted_at is null and shop_name = any($2) order by id`,
-        [businessId, addresses.map(address => address.shop_name)],
+          where business_id = $1 and deleted_at is null
+            and ((shop_name, street, city, phone) in (select * from ${GIVEN})) is true order by id`,
+        [businessId, JSON.stringify(addresses)],
       )
-      const known = ofSameName.filter(address => missing.delete(identityOf(address)))
+      const known = same.filter(address => missing.delete(identityOf(address)))
       const added = await records.query<Address>(
         `insert into print_addresses (business_id, shop_name, street, city, phone)
-         select $1, * from jsonb_to_recordset($2) as given (shop_name text, street text, city text, phone text)
+         select $1, * from ${GIVEN}
          returning ${COLUMNS}`,
         [businessId, JSON.stringify([...missing.values()])],
       )
@@ -100,7 +116,7 @@ export async function addressRoutes(app: FastifyInstance, { database }: Ground):
 
   app.post(`${PATH}/import`, { config: { mostParts: 1_000_000 } }, async (request, reply) => {
     const businessId = await businessOf(request)
-    await addMissing(businessId, importForm.parse(request.body).addresses)
+    await addMissing(businessId, await readImport(request.body))
     return sendBook(reply, businessId)
   })
 
@@ -140,12 +156,16 @@ export async function addressRoutes(app: FastifyInstance, { database }: Ground):
   })
 
   app.post(`${PATH}/print-log`, async request => {
+    const businessId = await businessOf(request)
+    // Once for all: a clock of a time zone is slow to make.
+    const now = printTime()
+    const items = logForm.parse(request.body).items.map(item => ({ printed_at: now, ...item }))
     await database.query(
       `insert into address_prints (business_id, shop_name, printed_at, start_box, box_count, address_id, phone)
        select $1, * from jsonb_to_recordset($2) as given
          (shop_name text, printed_at text, start_box integer, box_count integer, address_id bigint, phone text)
        on conflict do nothing`,
-      [await businessOf(request), JSON.stringify(logForm.parse(request.body).items)],
+      [businessId, JSON.stringify(items)],
     )
     return { success: true }
   })
