@@ -22,8 +22,7 @@ const MOST_REFUSED_PER_ADDRESS = 50
 
 /** Of one till, in each server process. */
 const MOST_DISPLAYS = 20
-/** At one address: they are in the shop. */
-const MOST_OF_AN_ADDRESS = 200
+const MOST_OF_A_BUSINESS = 200
 const SETTINGS_EVERY_MS = 300
 /** Whoever reads none of his carts would have the server keep them. */
 const MOST_UNREAD_BYTES = 4_000_000
@@ -180,7 +179,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
   }
 
   const takePlace = limitOpenOfEach(MOST_DISPLAYS)
-  const takePlaceHere = limitOpen(MOST_OF_AN_ADDRESS)
+  const takePlaceOfBusiness = limitOpenOfEach(MOST_OF_A_BUSINESS)
   const waitHere = limitOpen(MOST_REFUSED_PER_ADDRESS)
   app.get(`${DISPLAY_PATH}/ws`, { websocket: true, config: { public: true } }, async (socket, request) => {
     const token = displayTokenOf(request)
@@ -188,7 +187,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     if (socket.readyState !== socket.OPEN) return
     if (till) {
       for (const leave of [
-        takePlaceHere(request),
+        takePlaceOfBusiness(String(till.businessId)),
         takePlace(JSON.stringify([till.businessId, till.deviceId])),
       ]) {
         if (!leave) return socket.close(1008, NOT_PAIRED)

@@ -77,6 +77,16 @@ const MOST_TOLD = 200
 /** Each message is sealed for its device. All others are heard after each. */
 const sealInTurn = turns(1)
 
+/** What waits for each device, by its address. */
+const waiting = new Map<string, { notices: Notice[]; told?: Promise<void> }>()
+const MOST_WAITING = 200
+const MORE: Notice = {
+  title: 'Much more has happened',
+  body: 'Too much came at once to tell all of it here. Please look through the lists of today.',
+  url: '?page=reports',
+}
+const MOST_FAILURES = 3
+
 /** Each device gets what its person wants, in order. One that does not answer holds up no other. */
 export async function tellRecipients(
   ground: Ground,
@@ -84,14 +94,34 @@ export async function tellRecipients(
   notices: Notice[],
 ): Promise<void> {
   await Promise.all(
-    recipients.map(async recipient => {
+    recipients.map(recipient => {
       const wanted = completePreferences(recipient.preferences)
-      for (const notice of notices) {
-        if (notice.notification_type && !wanted[notice.notification_type]) continue
-        if (!(await deliver(ground, recipient, notice))) return
-      }
+      return tellInTurn(
+        ground,
+        recipient,
+        notices.filter(one => !one.notification_type || wanted[one.notification_type]),
+      )
     }),
   )
+}
+
+function tellInTurn(ground: Ground, recipient: Recipient, news: Notice[]): Promise<void> {
+  const { endpoint } = recipient
+  const queue = waiting.get(endpoint) ?? { notices: [] }
+  const { notices } = queue
+  const room = Math.max(0, MOST_WAITING - notices.length)
+  notices.push(...news.slice(0, room))
+  if (news.length > room && notices.at(-1) !== MORE) notices.push(MORE)
+
+  async function tellAll(): Promise<void> {
+    let failures = 0
+    for (let next = notices.shift(); next && failures < MOST_FAILURES; next = notices.shift())
+      failures = (await deliver(ground, recipient, next)) ? 0 : failures + 1
+    waiting.delete(endpoint)
+  }
+  waiting.set(endpoint, queue)
+  queue.told ??= tellAll()
+  return queue.told
 }
 
 /** True when the push service took it, or the Android app will find it. */

@@ -69,6 +69,18 @@ test('a sale is told once, to those who run the business and want to hear of it'
   expect(others.flatMap(({ messages }) => messages)).toEqual([])
 })
 
+test('what nobody can read any more is told as one, and others hear at once', async () => {
+  const [many, one] = [await shopWithPhone(), await shopWithPhone()]
+  const customers = Array.from({ length: 1000 }, () => create('supplier', { supplier_name: 'Perera' }))
+  await many.push(customers)
+  await one.push([create('supplier', { supplier_name: 'Silva' })])
+  await expect.poll(() => one.phone.messages, PATIENCE).toHaveLength(1)
+  await expect
+    .poll(() => many.phone.messages.at(-1), PATIENCE)
+    .toMatchObject({ title: 'Much more has happened' })
+  expect(many.phone.messages.length).toBeLessThan(250)
+})
+
 test('admins with hundreds of devices keep no notice from the owner', async () => {
   const { owner, server, businessId, branchId, push, phone, phoneOf } = await shopWithPhone()
   const admin = await hire(server, businessId, branchId, 'admin')

@@ -41,8 +41,9 @@ export async function customerOf(queries: Queries, sale: ShopRecord) {
 /** The link differs with the address under which a till knows this server. */
 const withoutLink = (text: string) => text.replace(/(?<!\s)\s+-+\n.*\nhttp\S+$/, '')
 
-/** A phone sends it as forty parts. It also stays in the list of messages. */
-const LONGEST_BILL = 6000
+/** A phone sends it as sixty parts. It also stays in the list of messages, and all tills wait while it is written. */
+const LONGEST_BILL = 10_000
+const MOST_LINES = 300
 const LONGEST_NAME = 200
 
 /** One message for each text and number: a bill that is on its way, or may have arrived, gives that message. */
@@ -57,12 +58,11 @@ export async function queueBill(
   const write = (bill: Parameters<typeof buildFullSmsBillMessage>[0]) =>
     buildFullSmsBillMessage(bill, { link, timeZone: business?.timezone || undefined })
   // A customer's name comes with each of his bills.
-  const whole = write({ ...sale, customer_name: to.name.slice(0, LONGEST_NAME), items })
-  // The lines of a longer one stand behind its link.
-  const message =
-    whole.length <= LONGEST_BILL
-      ? whole
-      : write({ ...sale, customer_name: '', notes: '', items: [] }).slice(0, LONGEST_BILL)
+  const named = { ...sale, customer_name: to.name.slice(0, LONGEST_NAME) }
+  const whole = items.length <= MOST_LINES ? write({ ...named, items }) : ''
+  const isSent = whole !== '' && whole.length <= LONGEST_BILL
+  const notes = `All ${items.length} items stand on your receipt.`
+  const message = isSent ? whole : write({ ...named, notes, items: [] })
   const earlier = await tx.query<{ id: number; message: string }>(
     `select id, message from sms_jobs
       where business_id = $1 and sale_id = $2 and phone = $3 and status not in ('failed', 'expired', 'cancelled')`,

@@ -80,7 +80,7 @@ test('a bill that no phone can send whole goes out without its lines', SLOW, asy
   const { new_ids } = await push([named])
   const customer_id = new_ids[customer.local_id]
   const line = { product_name: 'Soap', quantity: 1, unit_price: 1, line_total: 1 }
-  const bills = [1, 300].map(length => {
+  const bills = [1, 400].map(length => {
     const bill = sale(0, 1, { customer_id })
     const items = Array.from({ length }, (_, at) => ({ ...line, local_id: `${bill.local_id}-${at}` }))
     return { ...bill, data: { ...bill.data, items } }
@@ -90,6 +90,7 @@ test('a bill that no phone can send whole goes out without its lines', SLOW, asy
   await soon(statuses).toEqual(['delivered', 'delivered'])
   const [short = '', long = ''] = phone.texts.map(text => text.message)
   expect([short, long].map(text => text.includes('Soap'))).toEqual([true, false])
+  expect(long).toContain('All 400 items stand on your receipt.')
   for (const text of [short, long]) {
     expect(text.length).toBeLessThan(1000)
     expect(text).toContain('Total: Rs. 150\n')
