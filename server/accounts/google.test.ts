@@ -3,7 +3,7 @@ import { startIdentityProvider } from '../../outside/identityProvider'
 import { testServer, unique } from '../testing'
 import { hashSecret, setPassword } from './passwords'
 import { changePerson } from './people'
-import { callerOf, newShop } from './testing'
+import { acceptInvitation, callerOf, hire, newShop } from './testing'
 
 test('Google sign-in: a new account needs a mobile number, a known one needs a verified address', async () => {
   const google = await startIdentityProvider()
@@ -50,6 +50,28 @@ test('Google sign-in: a new account needs a mobile number, a known one needs a v
     expect(await mayEnter(before)).toBe(isOwner)
     expect((await call('POST', '/api/v1/auth/login', login)).status).toBe(isOwner ? 200 : 401)
   }
+
+  // One that another business made for him, with his number: its maker must not come along into his own business.
+  const maker = await newShop(server)
+  const { person, call } = await hire(server, maker.businessId, maker.branchId, 'admin')
+  const number = await newNumber()
+  await changePerson(server.database, person.id, { phone: number.phone })
+  await server.database.query('update people set founder_id = $2 where id = $1', [
+    person.id,
+    maker.owner.person.id,
+  ])
+  await setPassword(server.database, person.id, await hashSecret('known to both'))
+  const his = await google.identityToken(person.username, { email: person.email, email_verified: true })
+  const { user, access_token } = (await exchange(his, number)).body
+  expect(user).toMatchObject({ id: person.id, business_id: null })
+  const login = { username: person.email, password: 'known to both' }
+  expect((await call('POST', '/api/v1/auth/login', login)).status).toBe(401)
+  const change = { entity: 'user', action: 'update', entity_id: person.id, data: { password: 'another1' } }
+  const answer = await maker.owner.call('POST', '/api/v1/sync/push', { changes: [change] })
+  expect(answer.body.errors).toHaveLength(1)
+  const himself = callerOf(server, person, access_token)
+  expect((await acceptInvitation(himself, maker.branchId)).status).toBe(200)
+  expect((await himself.call('GET', '/api/v1/auth/me')).body.role).toBe('admin')
 
   const now = Math.floor(Date.now() / 1000)
   for (const wrong of [{ aud: 'other' }, { iss: 'https://evil.example' }, { exp: now - 60 }])

@@ -1,14 +1,16 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import { isFullRole, openBranchIds } from '../../common/staff/permissions'
 import { internationalPhone } from '../../common/text/phone'
 import type { Database, Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { writeRecords } from '../records/write'
 import { checkCode, useCode } from './codes'
 import { codeField } from './forms'
 import { type Identity, identityVerifier } from './google'
 import { removePassword } from './passwords'
-import { changePerson, createPerson, findPerson, type Person } from './people'
+import { changePerson, createPerson, findMembership, findPerson, lockPerson, type Person } from './people'
 import { mobileField } from './registrationRoutes'
 import { formerPlace, signInAgain } from './signInRoutes'
 
@@ -65,7 +67,8 @@ async function connectAccount(
 /**
  * Nobody has to show at registration that an address is his own. Whoever has the account's mobile number too goes on with
  * it as it is. Anybody else may have found an account that a stranger made for his address: he gets it alone, without the
- * password, the sessions and the number that let the stranger in.
+ * password, the sessions and the number that let the stranger in. A business may have made it for him, and known his number
+ * as well; so there only a number counts that he has proved.
  */
 async function linkAccount(
   database: Database,
@@ -74,15 +77,47 @@ async function linkAccount(
   phone: string,
   code: string,
 ): Promise<Person> {
-  const isMaker = internationalPhone(account.phone ?? '') === phone
+  const ownNumber = account.founder_id === null ? account.phone : account.proved_phone
+  const isMaker = internationalPhone(ownNumber ?? '') === phone
   // Comes first: if the server stops before the rest, the next sign-in does all of it again.
   if (!isMaker) await changePerson(database, account.id, { phone })
+  const hasLeft = !isMaker && account.founder_id !== null
+  if (hasLeft) await leaveMaker(database, account)
   await database.transaction(async tx => {
     await useCode(tx, code, account.id)
     if (!isMaker) await removePassword(tx, account.id)
     await tx.query('update people set google_uid = $2 where id = $1', [account.id, googleUid])
   })
-  return account
+  return { ...account, ...(hasLeft && { home_business_id: null, founder_id: null }) }
+}
+
+/** The account is his own from now on, and his work there an invitation, by which he comes back to the place that he had. */
+async function leaveMaker(database: Database, { id, home_business_id }: Person): Promise<void> {
+  if (home_business_id === null) return
+  await writeRecords(
+    database,
+    async tx => {
+      await lockPerson(tx, id)
+      return [home_business_id]
+    },
+    async records => {
+      const member = await findMembership(records, home_business_id, id)
+      if (member?.is_active && !member.deleted_at) {
+        await records.update('business_users', member, { is_active: false })
+        await records.query(
+          `insert into invitations (business_id, branch_id, person_id, role, invited_by)
+           select business_id, branches.id, $2, $3, owner.id
+             from branches, (select (data->>'user_id')::bigint as id from business_users
+                              where business_id = $1 and data->>'role' = 'owner' and deleted_at is null
+                              order by id limit 1) owner
+            where business_id = $1 and deleted_at is null and ($4::bigint[] is null or branches.id = any($4))
+            order by branches.id limit 1 on conflict do nothing`,
+          [home_business_id, id, isFullRole(member.role) ? 'admin' : 'staff', openBranchIds(member)],
+        )
+      }
+      await records.query('update people set home_business_id = null, founder_id = null where id = $1', [id])
+    },
+  )
 }
 
 /** The part before the @, with a number behind it where somebody has that name. */

@@ -13,7 +13,7 @@ import { NO_PICTURE, pictureTypeOf } from '../../common/pictures/pictureType'
 import { type Action, hasPermission } from '../../common/staff/permissions'
 import { requireSession } from '../accounts/gate'
 import { type Member, requireMember, requireRight } from '../accounts/rights'
-import { limitPerMinute } from '../http/addressLimit'
+import { answererOf, limitPerMinute } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { createVault } from '../secrets/vault'
@@ -55,6 +55,9 @@ export function requireProductRight(
     requireRight(member, 'products', first)
 }
 
+/** A day, for all shops of one founder: the platform pays for them. */
+const MOST_WITH_OUR_KEY = 500
+
 /** Gives, for a request, the providers as its branch may use them. No key ever leaves it. */
 export function createAssistants(
   app: FastifyInstance,
@@ -66,6 +69,7 @@ export function createAssistants(
 ) {
   const vault = createVault(config)
   const mayAsk = limitPerMinute(app, 20)
+  const mayUseOurKey = limitPerMinute(app, MOST_WITH_OUR_KEY, { minutes: 24 * 60 })
 
   return async function assistantFor(reply: FastifyReply) {
     const branch = askedBranch(reply.request)
@@ -86,6 +90,12 @@ export function createAssistants(
       const pictures = photos.map(toPicture)
       if (!mayAsk(`${branch.businessId}:${branch.branchId}`))
         throw new Refusal(429, 'This branch has asked the AI very often. Please try again in a minute.')
+      const founder = String(answererOf(requireSession(reply.request).person))
+      if (!settings[keyField(provider)] && !mayUseOurKey(founder))
+        throw new Refusal(
+          429,
+          'Your shops have asked the AI very often today. Please go on tomorrow, or enter a key of your own in its settings.',
+        )
       return {
         provider,
         ...config.ai[provider],

@@ -14,12 +14,20 @@ const LONGEST_CART_BYTES = 1_000_000
 /** Of all tills of one founder: a hundred of them with long bills, at every scan. */
 const CART_BYTES_PER_MINUTE = 60_000_000
 
+const CLEAR_EVERY_MS = 600_000
+
+export const forgetCarts = (queries: Queries) =>
+  queries.query(`delete from display_carts where sent_at < now() - interval '1 hour'`)
+
 /**
  * Gives the function that shows a cart on the displays of its till. The sender is known by its socket, never by what it
  * says. A till without a display leaves nothing here.
  */
 export function cartRelay(app: FastifyInstance, queries: Queries) {
   const mayShow = limitPerMinute(app, CART_BYTES_PER_MINUTE)
+  // Those of tills that show no other.
+  const clearing = setInterval(() => forgetCarts(queries).catch(() => {}), CLEAR_EVERY_MS).unref()
+  app.addHook('onClose', async () => clearInterval(clearing))
   return async (socket: DeviceSocket, sent: unknown): Promise<void> => {
     const till = tillOfSocket(socket)
     if (!till) return

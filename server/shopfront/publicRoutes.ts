@@ -44,7 +44,7 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
   const mayOrder = limitPerMinute(app, ORDERS_PER_MINUTE)
   const mayKeep = limitPerMinute(app, GOODS_A_DAY, { minutes: 24 * 60 })
 
-  app.get(PUBLIC_PATH, async (request): Promise<PublicShop> => {
+  async function readShop(request: FastifyRequest): Promise<PublicShop> {
     const shop = await requireOpenShop(database, request)
     return {
       business_name: shop.business_name,
@@ -66,7 +66,8 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
       free_delivery_above: shop.free_delivery_above,
       chat_url: config.shops.chatUrl,
     }
-  })
+  }
+  app.get(PUBLIC_PATH, request => takeTurn(request, () => readShop(request)))
 
   const listCategories = (businessId: number) => listShopCategories(database, businessId)
   const listProducts = (businessId: number, query: unknown) =>
