@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { askFor } from '../database/askers'
 import { testServer } from '../testing'
 import { hashSecret, isPasswordOf, matchesSecret, NOBODY, setPassword } from './passwords'
 import { newPerson } from './testing'
@@ -35,6 +36,23 @@ test('whoever is signed in waits for one stranger at most, and nobody for those 
   ])
   expect(answered.indexOf('staff')).toBeLessThan(2)
   expect(answered).toHaveLength(6)
+})
+
+test('whoever has thousands of secrets hashed waits for his own', async () => {
+  const answered: string[] = []
+  const ask = (who: string, asker?: 'signed in') =>
+    askFor([who], async () => {
+      await hashSecret('1234', asker)
+      answered.push(who)
+    })
+  await Promise.all([
+    ...Array.from({ length: 10 }, () => ask('founder 1', 'signed in')),
+    // Networks of one line.
+    ...Array.from({ length: 10 }, (_, number) => ask(`20010db80007${10 + number}`)),
+    ask('founder 2', 'signed in'),
+    ask('203.0.113.7'),
+  ])
+  for (const who of ['founder 2', '203.0.113.7']) expect(answered.indexOf(who)).toBeLessThan(6)
 })
 
 test('whoever hangs up before his turn has guessed nothing', async () => {

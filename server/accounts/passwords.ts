@@ -1,9 +1,10 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
+import { presentAsker } from '../database/askers'
 import type { Queries } from '../database/database'
 import { lineOf } from '../http/addressLimit'
 import { Refusal } from '../http/refusal'
-import { turns } from '../http/turns'
+import { fairTurns } from '../http/turns'
 import { forgetMisses, isKnownMiss, mayGuess, rememberMiss, tryInTurn } from './misses'
 import code from './secretThread?thread'
 
@@ -20,12 +21,14 @@ export interface Stranger {
 type Asker = 'signed in' | Pick<Stranger, 'socket'>
 
 let thread: Worker | undefined
-const takeTurn = turns(1)
-const takeTurnOfStrangers = turns(1)
+const takeTurn = fairTurns(1)
+const takeTurnOfStrangers = fairTurns(1)
+/** A line may have hundreds of networks, and a business thousands of PINs to be hashed: each waits for his own. */
+const hasher = () => presentAsker().replace(/^([\da-f]{12})[\da-f]{2}$/, '$1')
 
 /** A hash is meant to take long. However many strangers ask for one, sales go on beside it. */
 const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer> =>
-  takeTurn(async () => {
+  takeTurn(hasher(), async () => {
     thread ??= new Worker(code, { eval: true, execArgv: [] }).once('exit', () => {
       thread = undefined
     })
@@ -44,7 +47,7 @@ const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer>
 const inTurnOf = <Answer>(asker: Asker, ask: () => Promise<Answer>) =>
   asker === 'signed in'
     ? ask()
-    : takeTurnOfStrangers(() => {
+    : takeTurnOfStrangers(hasher(), () => {
         if (asker.socket?.destroyed) throw new Refusal(499, 'Nobody waits for this any more.')
         return ask()
       })

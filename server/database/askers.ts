@@ -11,6 +11,9 @@ const TURNS = { question: turnsOfEach(5), transaction: turnsOfEach(3) }
  */
 export const askFor = <Result>(who: readonly string[], work: () => Result): Result => askers.run(who, work)
 
+/** The last of them, which is the founder of somebody who is signed in. */
+export const presentAsker = (): string => askers.getStore()?.at(-1) ?? ''
+
 /** What is asked within `work` has its place already. */
 export function inTurn<Result>(kind: keyof typeof TURNS, work: () => Promise<Result>): Promise<Result> {
   const [one, ...others] = askers.getStore() ?? []

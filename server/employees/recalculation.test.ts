@@ -52,5 +52,13 @@ test('the owner saves exactly the recalculation that he has seen, once', async (
     updated_records: [{ ...place, ...kept, ...after, payroll_settings: { regular_work_hours: 8 } }],
   })
   expect((await ask('recalculate', preview)).status).toBe(409)
+  const again = await server.app.inject({
+    method: 'POST',
+    url: '/api/v1/employees/attendance/bulk-edit/recalculate',
+    headers: { authorization: `Bearer ${owner.token}` },
+    payload: { ...march, ...(await ask('preview')).body },
+  })
+  // In pieces: years of attendance are too long for one.
+  expect([again.statusCode, again.headers['content-length']]).toEqual([200, undefined])
   expect((await stored('timecards')).map(card => card.balance)).toEqual([896.5, 11, 11, 11])
 })

@@ -70,24 +70,25 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
 
   app.post(`${ADDRESS}/preview`, async request => (await planInTurn(await askedSelection(request))).preview)
 
-  app.post(`${ADDRESS}/recalculate`, async request => {
+  app.post(`${ADDRESS}/recalculate`, async (request, reply) => {
     const selection = await askedSelection(request)
     const { preview_token } = tokenForm.parse(request.body)
     const { preview, ids, payAnew } = await planInTurn(selection)
     if (preview_token !== preview.preview_token)
       throw new Refusal(409, 'Attendance or pay settings changed. Preview again.')
-    const saved: Card[] = []
+    const saved: (typeof preview.after)[] = []
     for (let at = 0; at < ids.length; at += CARDS_PER_PORTION) {
-      const portion = await writeRecords(database, selection.business_id, async records => {
+      const portion: Card[] = await writeRecords(database, selection.business_id, async records => {
         // Read again under the lock: a time that was corrected just now must not get the pay of the one before.
         const some = ids.slice(at, at + CARDS_PER_PORTION)
         const cards = await findRecords(records, 'timecards', selection.business_id, some)
         return records.updateAll('timecards', payAnew(cards))
       })
-      saved.push(...portion)
+      saved.push(payTotalsOf(portion))
     }
-    const { before } = preview
-    return { updated_records: saved, record_count: saved.length, before, after: payTotalsOf(saved) }
+    const rest = { before: preview.before, after: payTotalsOf(saved) }
+    const cards = readSaved(database, selection.business_id, ids)
+    return sendJson(reply, 'updated_records', cards, record_count => ({ record_count, ...rest }))
   })
 }
 
@@ -99,6 +100,15 @@ const selectedBy = (selection: Selection): [number, ...unknown[]] => {
   const { business_id, branch_id, employee_ids, start_date, end_date } = selection
   const days = [start_date ?? '0000-01-01', end_date ?? '9999-12-31']
   return [business_id, branch_id, employee_ids.map(String), ...days]
+}
+
+/** Once more, in pieces: all of them in one answer can be hundreds of megabytes. */
+async function* readSaved(queries: Queries, businessId: number, ids: number[]) {
+  for (let at = 0; at < ids.length; at += CARDS_PER_PORTION)
+    yield* readPortions(queries, `kind = 'timecards' and business_id = $1 and id = any($2)`, [
+      businessId,
+      ids.slice(at, at + CARDS_PER_PORTION),
+    ])
 }
 
 async function readCards(queries: Queries, selection: Selection): Promise<Card[]> {

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { strToU8, unzipSync, zipSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { IMPORTS_PATH } from '../../common/imports/catalog'
 import { addPhoto, openSheet, PHOTO, supplierWorkbook } from '../../common/imports/workbook/testing'
 import { createPushService } from '../../outside/pushService'
@@ -74,6 +74,21 @@ test('a workbook counts for what it unpacks into beside it', async () => {
     429,
     429,
   ])
+})
+
+test('whoever asks for a list over and over has it read once at a time', async () => {
+  const { server, at, call, upload } = await importingShop()
+  await upload(LIST)
+  const ask = server.database.query
+  let [reading, most] = [0, 0]
+  const spy = vi.spyOn(server.database, 'query').mockImplementation(async (sql, params) => {
+    const isState = sql.includes('as raised')
+    if (isState) most = Math.max(most, ++reading)
+    return ask(sql, params).finally(() => isState && reading--) as Promise<never[]>
+  })
+  onTestFinished(() => spy.mockRestore())
+  const answers = await Promise.all(Array.from({ length: 10 }, () => call('GET', at('/list/state'))))
+  expect([most, ...new Set(answers.map(({ status }) => status))]).toEqual([1, 200])
 })
 
 test('a shared list shows its rows, photos and balance, with the code that the product got later', async () => {

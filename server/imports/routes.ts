@@ -8,11 +8,13 @@ import { stripControlChars } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
+import { answererOf, requireAsker } from '../http/addressLimit'
 import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
 import { UNREADABLE } from '../http/readRequests'
 import { Refusal } from '../http/refusal'
 import { streamedUpload, uploadedFile } from '../http/streamedUpload'
+import { fairTurns } from '../http/turns'
 import { announceDeed } from '../push/announce'
 import { findRecord } from '../records/read'
 import { listFiles, listRows, mayReadLists, readReach } from './catalog'
@@ -22,6 +24,9 @@ import { changeForm, claimForm, fileParams, hasOnlyReceipts, placeForm, releaseF
 import { changeState, type FileKey, readState } from './state'
 
 const FILE = `${IMPORTS_PATH}/:fileId`
+
+/** Of a full list it has megabytes, and somebody may ask for it over and over. */
+const takeTurn = fairTurns(2)
 
 export async function importRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
@@ -61,10 +66,12 @@ export async function importRoutes(app: FastifyInstance, ground: Ground): Promis
     return file
   }
 
-  async function answerState(request: FastifyRequest, key: FileKey): Promise<StateAnswer> {
-    const [state, file] = await Promise.all([readState(database, key), findListed(request, key)])
-    return { ...state, file }
-  }
+  const answerState = (request: FastifyRequest, key: FileKey): Promise<StateAnswer> =>
+    takeTurn(String(answererOf(requireSession(request).person)), async () => {
+      requireAsker(request)
+      const [state, file] = await Promise.all([readState(database, key), findListed(request, key)])
+      return { ...state, file }
+    })
 
   app.get(IMPORTS_PATH, async request => {
     const { member, branch, mayRead } = await requirePlace(request)

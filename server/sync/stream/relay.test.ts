@@ -83,6 +83,14 @@ test('an edit goes straight to the other devices of whoever may write it, and to
     expect(waiting.filter(message => message.type === 'relay_change')).toEqual([])
 })
 
+test('of tens of thousands of fields a thousand are passed on', async () => {
+  const { till, phone } = await openShop()
+  const fields = Object.fromEntries(Array.from({ length: 30_000 }, (_, at) => [`field ${at}`, at]))
+  till.socket.send({ type: 'relay_change', entity: 'product', action: 'update', entity_id: 5, data: fields })
+  const { data } = await phone.socket.next('relay_change')
+  expect(Object.keys(data as object)).toHaveLength(1000)
+})
+
 test('neither a relay nor a push brings a page what it cannot draw', async () => {
   const { database, business_id, branch_id, office, home } = await openShop()
   const { carried, ...kinds } = FIELD_FORMS

@@ -1,6 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { isToldByServer, KINDS } from '../../../common/records/kinds'
-import { soundWhole } from '../../../common/records/soundRecord'
+import { soundWhole, withFewNames } from '../../../common/records/soundRecord'
 import { mayWrite } from '../../../common/staff/rights'
 import type { Message } from '../../accounts/deviceSockets'
 import { type Member, requireMember } from '../../accounts/rights'
@@ -51,7 +51,8 @@ export class Relays {
   }
 
   /** What a device may not send is dropped without a word; its push gets the answer. */
-  async send(device: StreamDevice, message: Message): Promise<void> {
+  async send(device: StreamDevice, sent: Message): Promise<void> {
+    const message: Message = { ...withFewNames(sent), type: sent.type }
     const relay =
       message.entity === 'print_command' ? printRelay(device, message) : await changeRelay(device, message)
     if (!relay) return
@@ -171,6 +172,7 @@ async function mayRelay(
   return named.every(stored => mayReach(member, stored, kind) && mayWrite(member, edit, stored))
 }
 
+/** Every shop would wait while hundreds of thousands of fields are copied. */
 function dataOf({ data }: Message): Record<string, unknown> {
-  return typeof data === 'object' && data !== null ? { ...data } : {}
+  return typeof data === 'object' && data !== null ? withFewNames(Object(data)) : {}
 }
