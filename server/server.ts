@@ -11,6 +11,7 @@ import { beginInTurn, cutImpatient } from './http/fairStart'
 import type { Ground } from './http/ground'
 import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
+import { cutSilent } from './http/silentConnections'
 import { limitMessages } from './http/socketMessages'
 import { logFault } from './logs/writeLog'
 import { CLOSED_ROUTES, OPEN_ROUTES } from './routes'
@@ -35,6 +36,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   })
 
   cutImpatient(app.server)
+  cutSilent(app.server)
   beginInTurn(app, shownAsker)
   boundMemory(app)
 

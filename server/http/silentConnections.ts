@@ -1,0 +1,31 @@
+import type { Server } from 'node:http'
+import type { Socket } from 'node:net'
+import { lineOf } from './addressLimit'
+
+/** Of one line. Browsers open one or two ahead. */
+const MOST_SILENT = 1000
+
+/**
+ * Whoever opens connections and says nothing would use up those that the server may have, also to its database: of each
+ * line the longest silent ones are cut.
+ */
+export function cutSilent(server: Server, most = MOST_SILENT): void {
+  const lines = new Map<string, Map<number | undefined, Socket>>()
+  const lineOfSocket = ({ remoteAddress = '' }: Socket) => lineOf(remoteAddress)
+  const forget = (line: string, port: number | undefined) => {
+    const silent = lines.get(line)
+    silent?.delete(port)
+    if (silent?.size === 0) lines.delete(line)
+  }
+  server.on('connection', socket => {
+    const [line, { remotePort }] = [lineOfSocket(socket), socket]
+    const silent = lines.get(line) ?? new Map()
+    lines.set(line, silent.set(remotePort, socket))
+    socket.once('close', () => forget(line, remotePort))
+    const [longest] = silent.values()
+    if (silent.size > most) longest.destroy()
+  })
+  // With TLS it is another socket, of the same port.
+  for (const event of ['request', 'upgrade'])
+    server.on(event, ({ socket }) => forget(lineOfSocket(socket), socket.remotePort))
+}
