@@ -128,7 +128,8 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
     if (isNew && (isOld || (is_late && (await isCounting(queries, record)))))
       taken.push({
         ...record,
-        cents: Math.max(0, readCents(sum)),
+        // Goods that were given away are none the cheaper.
+        cents: Math.max(0, readCents(sum) + (kind === 'sales' ? readCents(record.discount_amount) : 0)),
         trouble: `dated ${formatNumericDate(datedAt, zone)}`,
       })
     else if (kind === 'sales' || kind === 'customer_payments') {
