@@ -17,6 +17,8 @@ const TRIED_PER_MINUTE = 30
 const BACK_FOR_A_BILL = -0.9
 /** A page takes a moment for each, in which no till is heard. */
 const MANY_LINES = 200
+/** Of one line, however many networks it has: customers scan numbers, and a till sends a bill within moments. */
+const MISSES_AN_HOUR = 200
 /** Of bills with as many, for one line: it may have hundreds of networks. */
 const LONG_PER_MINUTE = 60
 const TOO_MANY = 'Too many bills were asked for. Please wait a minute.'
@@ -32,11 +34,15 @@ const businessAsked = z.coerce.number().int().positive().optional().catch(undefi
 /** Bills for whoever knows their number: customers who scan a receipt, and tills of other branches. */
 export async function billRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const mayAsk = limitAddresses(app, TRIED_PER_MINUTE)
+  const mayMiss = limitPerMinute(app, MISSES_AN_HOUR - 1, { minutes: 60 })
   const mayAskLong = limitPerMinute(app, LONG_PER_MINUTE)
   async function askedBill(request: FastifyRequest, shop: Shop): Promise<Bill | null> {
+    const line = lineOf(request.ip)
+    if (!mayMiss(line, 0)) throw new Refusal(429, TOO_MANY)
     const bill = await findBill(database, billParams.parse(request.params).number, shop)
+    if (!bill) mayMiss(line)
     if (bill && bill.items.length < MANY_LINES) mayAsk(request, BACK_FOR_A_BILL)
-    else if (bill && !mayAskLong(lineOf(request.ip))) throw new Refusal(429, TOO_MANY)
+    else if (bill && !mayAskLong(line)) throw new Refusal(429, TOO_MANY)
     return bill
   }
 
@@ -56,7 +62,11 @@ export async function billRoutes(app: FastifyInstance, { database }: Ground): Pr
 
   await app.register(async pages => {
     pages.setErrorHandler((error, _request, reply) => {
-      if (error instanceof Refusal) return sendPage(reply.code(error.status), messagePage.notFound)
+      if (error instanceof Refusal)
+        return sendPage(
+          reply.code(error.status),
+          error.status === 429 ? messagePage.tooMany : messagePage.notFound,
+        )
       console.error('A bill could not be shown:', error)
       return sendPage(reply.code(503), messagePage.unavailable)
     })
