@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { billLink } from '../../common/sale/billLink'
 import { newShop } from '../accounts/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
-import type { TestServer } from '../testing'
+import { type TestServer, unique } from '../testing'
 
 const API = '/api/v1/public/bills/'
 
@@ -26,6 +26,8 @@ test('whoever has the receipt sees the bill, and nothing of what the shop keeps 
     unit_price: 150,
   }
   const sent = sale(product, 2, {
+    // Nobody else has it, in any test.
+    sale_number: unique('bill'),
     customer_name: 'Asha <b>',
     items: [{ ...line, line_total: 300, cost_price: 77.31 }],
     customer_phone: '0771112223',

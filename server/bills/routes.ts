@@ -34,13 +34,14 @@ const businessAsked = z.coerce.number().int().positive().optional().catch(undefi
 /** Bills for whoever knows their number: customers who scan a receipt, and tills of other branches. */
 export async function billRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const mayAsk = limitAddresses(app, TRIED_PER_MINUTE)
-  const mayMiss = limitPerMinute(app, MISSES_AN_HOUR - 1, { minutes: 60 })
+  const mayMiss = limitPerMinute(app, MISSES_AN_HOUR, { minutes: 60 })
   const mayAskLong = limitPerMinute(app, LONG_PER_MINUTE)
   async function askedBill(request: FastifyRequest, shop: Shop): Promise<Bill | null> {
     const line = lineOf(request.ip)
-    if (!mayMiss(line, 0)) throw new Refusal(429, TOO_MANY)
+    // Counted before it is known, so that many at once gain nothing.
+    if (!mayMiss(line)) throw new Refusal(429, TOO_MANY)
     const bill = await findBill(database, billParams.parse(request.params).number, shop)
-    if (!bill) mayMiss(line)
+    if (bill) mayMiss(line, -1)
     if (bill && bill.items.length < MANY_LINES) mayAsk(request, BACK_FOR_A_BILL)
     else if (bill && !mayAskLong(line)) throw new Refusal(429, TOO_MANY)
     return bill
