@@ -1440,6 +1440,29 @@ test('goods that were sold while staff had lowered their price are told once it 
   ])
 })
 
+test('goods that staff make cheap and call something else are told, a new name or a mistyped price is not', async () => {
+  const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const add = (product_name: string) =>
+    addProduct({ product_name, selling_price: 40_000, initial_stock: 10, created_at: daysFromNow(-2) })
+  const [tablet, radio, fan] = [await add('Tablet'), await add('Radio'), await add('Fan')]
+  const edit = (entity_id: number, data: object): Sent => ({
+    ...{ entity: 'product', action: 'update', entity_id, data: { ...data } },
+  })
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  await push([edit(tablet, { product_name: 'Bag' }), edit(radio, { product_name: 'Radio FM' })], { by })
+  await push([edit(fan, { selling_price: 4, product_name: 'Fans' }), edit(fan, { selling_price: 40_000 })], {
+    by,
+  })
+  await passEvening()
+  await push([edit(tablet, { product_name: 'Paper bag', selling_price: 3 })], { by })
+  for (const _ of [1, 2, 3]) await passEvening()
+  expect(phone.messages.filter(({ body }) => /renamed/.test(String(body))).map(({ body }) => body)).toEqual([
+    `Rs. 399,970 · renamed by ${by.person.username} · Tablet (now Paper bag) with 10 in stock, was Rs. 40,000`,
+  ])
+})
+
 test('what staff make less in stock without a reason is told with its worth, removed and mistyped goods are not', async () => {
   const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')

@@ -1,4 +1,5 @@
-import { formatRupeesCompact, sumOf, toCents } from '../../../common/money'
+import { formatQuantity, formatRupeesCompact, sumOf, toCents } from '../../../common/money'
+import { stockOf } from '../../../common/products/summary'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isReportableSale } from '../../../common/sale/classification'
 import { isRefundLine } from '../../../common/sale/lineKinds'
@@ -7,7 +8,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
-import { isRecent, LOWERED_TO, type PriceDrop } from '../../records/effects/formerPrice'
+import { type FormerName, isRecent, LOWERED_TO, type PriceDrop } from '../../records/effects/formerPrice'
 import { findOrderOf } from '../../records/effects/intoDrawers'
 import { isListed } from '../../records/effects/listed'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
@@ -52,7 +53,7 @@ async function soldLines(queries: Queries, productId: number, ...span: Span): Pr
  * What was sold while somebody had lowered its price for some hours or days: no report shows that it was ever another. It
  * is told once the price is raised again; where it was lowered very far, as soon as something is sold.
  */
-export async function findLowered(queries: Queries, span: Span): Promise<Strays> {
+export async function findLowered(queries: Queries, span: Span): Promise<Strays[]> {
   const [businessId, afterNo, untilNo] = span
   const rows = await queries.query<RecordRow>(
     `select * from products where business_id = $1 and change_no > $2
@@ -61,8 +62,10 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays>
     span,
   )
   const taken: Stray[] = []
+  const renamed: Stray[] = []
   for (const row of rows) {
     const product = toRecord<'products'>(row)
+    renamed.push(...hiddenGoods(span, product))
     const stored = readStoredList<PriceDrop>(product.price_drops)
     const isRaised = ({ raised_no }: PriceDrop) => Boolean(raised_no && raised_no <= untilNo)
     const standing = stored.find(drop => !isRaised(drop))
@@ -107,7 +110,27 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays>
       )
     }
   }
-  return { title: 'Sold at a lowered price', done: 'lowered', taken }
+  return [
+    { title: 'Sold at a lowered price', done: 'lowered', taken },
+    { title: 'Please check', done: 'renamed', taken: renamed },
+  ]
+}
+
+/**
+ * Goods that were made cheap and given another name: the same ones can be entered anew with some less, and every count
+ * agrees.
+ */
+function hiddenGoods(span: Span, product: ShopRecord): Stray[] {
+  const former = product.former_name as FormerName | null | undefined
+  const far = readStoredList<PriceDrop>(product.price_drops).filter(drop => drop.far_from && !drop.ended_no)
+  const stock = stockOf(product)
+  if (!former || far.length === 0 || stock <= 0) return []
+  if (!isWithin(span, Math.max(former.no, ...far.map(({ far_no = 0 }) => far_no)))) return []
+  const before = Math.max(...far.map(({ far_from = 0 }) => far_from))
+  const price = readNumber(product.selling_price) ?? 0
+  const trouble = `with ${formatQuantity(stock)} in stock, was ${formatRupeesCompact(before)}`
+  const cents = toCents((before - price) * stock)
+  return [{ ...withFormerName(product, former), kind: 'products', sent_by: former.by, cents, trouble }]
 }
 
 function lossOf(product: ShopRecord, by: number, lines: Sold[], price: number, word: string): Stray[] {
@@ -119,7 +142,7 @@ function lossOf(product: ShopRecord, by: number, lines: Sold[], price: number, w
 }
 
 /** Nobody looks for a television that is called a cable since. */
-function withFormerName(product: ShopRecord, { name = '' }: PriceDrop): ShopRecord {
+function withFormerName(product: ShopRecord, { name = '' }: { name?: string }): ShopRecord {
   const now = String(product.product_name)
   return now.startsWith(name) ? product : { ...product, product_name: `${name} (now ${now})` }
 }

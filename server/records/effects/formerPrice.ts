@@ -60,6 +60,29 @@ export async function keptPrice(
   }
 }
 
+/** What a product was called for the last month, until somebody has given it another name. */
+export interface FormerName {
+  name: string
+  at: string
+  by: number
+  no: number
+}
+
+export function keptName(
+  records: RecordWriter,
+  product: ShopRecord,
+  { product_name }: Fields,
+  by: number,
+): Fields {
+  if (product_name === undefined || product_name === product.product_name) return {}
+  const former = product.former_name as FormerName | undefined
+  const isKnown = former && former.at > later(records.time, -KNOWN_FOR_MS)
+  const first = isKnown
+    ? former
+    : { name: String(product.product_name).slice(0, LONGEST_NAME), at: records.time.toISOString() }
+  return { former_name: first.name === product_name ? null : { ...first, by, no: nextNo(records, product) } }
+}
+
 /** The last price that has stood for a day: one that was mistyped is put right sooner. */
 function stoodPriceOf({ priced_at, created_at, selling_price, stood_price }: ShopRecord, now: Date): number {
   const hasStood = String(priced_at ?? created_at) <= later(now, -DAY_MS)

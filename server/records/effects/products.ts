@@ -8,7 +8,7 @@ import { keptProductPictures } from '../../pictures/productPictures'
 import { awaitReferences, resolveReferences } from '../localIds'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields, Place } from './effects'
-import { keptPrice } from './formerPrice'
+import { keptName, keptPrice } from './formerPrice'
 import { openingMovement } from './stock'
 
 /** New products get their item codes here, and what is in stock from the start as their first movement. */
@@ -122,7 +122,11 @@ export async function changeProduct(
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),
   }
   // However large an older product is, its price can change.
-  return { ...keptSmall(kept, product), ...(await keptPrice(records, product, others, personId)) }
+  return {
+    ...keptSmall(kept, product),
+    ...keptName(records, product, others, personId),
+    ...(await keptPrice(records, product, others, personId)),
+  }
 }
 
 /** A print or a cancel counts by what it took off, and once: its device may not know of the latest delivery. */

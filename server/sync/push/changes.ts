@@ -226,6 +226,7 @@ const NOT_OWN = new Set([
     'paid_by_nobody',
   ],
   ...['shelf_price', 'former_price', 'former_until', 'price_drops', 'stood_price', 'priced_at'],
+  'former_name',
   ...['password', 'password_hash', 'current_password'],
 ])
 
