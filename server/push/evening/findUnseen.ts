@@ -33,7 +33,7 @@ import {
 } from './strays'
 
 /** Its drawer was counted when it came, or it names none: only Reports of a day that is long read have it. */
-const IS_LATE = `kind = 'sales' and created_at < changed_at - interval '1 day'
+const IS_LATE = `kind = 'sales' and created_at < changed_at - interval '8 hours'
   and exists (select from cash_registers where business_id = $1 and branch_id = records.branch_id)
   and not exists (
     select from cash_registers drawer
