@@ -28,9 +28,10 @@ export async function googleRoutes(app: FastifyInstance, ground: Ground): Promis
     if (!verify) throw new Refusal(503, 'Sign-in with Google is not set up on this server.')
     const form = exchange.parse(request.body)
     const identity = await verify(form.id_token)
-    const [known] = await ground.database.query<Person>('select * from people where google_uid = $1', [
-      identity.uid,
-    ])
+    const [known] = await ground.database.query<Person>(
+      'update people set google_email = $2 where google_uid = $1 returning *',
+      [identity.uid, identity.email],
+    )
     const person = known ?? (await connectAccount(ground.database, identity, form, request.ip))
     return signInAgain(ground, person, form)
   })
@@ -47,7 +48,7 @@ async function connectAccount(
   if (!identity.isEmailVerified)
     throw new Refusal(409, 'Google has not confirmed this email yet. Please confirm it there and try again.')
   const [account] = await database.query<Person>('select * from people where lower(email) = $1', [email])
-  if (account?.google_uid)
+  if (account?.google_uid && account.google_email === email)
     throw new Refusal(409, 'This email already has an account. Please sign in with its password.')
 
   if (!form.phone || !form.phone_otp_code)
@@ -68,7 +69,7 @@ async function connectAccount(
  * Nobody has to show at registration that an address is his own. Whoever has the account's mobile number too goes on with
  * it as it is. Anybody else may have found an account that a stranger made for his address: he gets it alone, without the
  * password, the sessions and the number that let the stranger in. A business may have made it for him, and known his number
- * as well; so there only a number counts that he has proved.
+ * as well, and anybody can change his own number without a code; so only one counts that was proved.
  */
 async function linkAccount(
   database: Database,
@@ -77,7 +78,7 @@ async function linkAccount(
   phone: string,
   code: string,
 ): Promise<Person> {
-  const ownNumber = account.founder_id === null ? account.phone : account.proved_phone
+  const ownNumber = account.proved_phone ?? (account.founder_id === null ? account.phone : null)
   const isMaker = internationalPhone(ownNumber ?? '') === phone
   // Comes first: if the server stops before the rest, the next sign-in does all of it again.
   if (!isMaker) await changePerson(database, account.id, { phone })
@@ -86,7 +87,10 @@ async function linkAccount(
   await database.transaction(async tx => {
     await useCode(tx, code, account.id)
     if (!isMaker) await removePassword(tx, account.id)
-    await tx.query('update people set google_uid = $2 where id = $1', [account.id, googleUid])
+    await tx.query('update people set google_uid = $2, google_email = lower(email) where id = $1', [
+      account.id,
+      googleUid,
+    ])
   })
   return { ...account, ...(hasLeft && { home_business_id: null, founder_id: null }) }
 }

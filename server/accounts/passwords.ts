@@ -60,7 +60,7 @@ export const matchesSecret = (secret: string, storedHash: string, asker: Asker =
 
 /**
  * Ends the wait that wrong passwords have brought, and all sessions but the one that asks: a new password is what people
- * choose when somebody else is in their account.
+ * choose when somebody else is in their account. He may also have connected it with Google when it had his own address.
  */
 export async function setPassword(
   queries: Queries,
@@ -74,6 +74,10 @@ export async function setPassword(
     [personId, secretHash],
   )
   await queries.query('delete from misses where secret = $1', [`password ${personId}`])
+  await queries.query(
+    'update people set google_uid = null where id = $1 and google_email is distinct from lower(email)',
+    [personId],
+  )
   await endSessions(queries, personId, askingSessionId)
 }
 

@@ -17,6 +17,8 @@ export interface Person {
   is_active: boolean
   home_business_id: number | null
   google_uid: string | null
+  /** What Google has proved to be his. His address may have been changed since. */
+  google_email: string | null
   /** The address under which the server made this account the platform owner's. */
   platform_owner_email: string | null
   /** Who answers for an account that a business has made, without a code by SMS. Null: he does so himself. */
@@ -58,8 +60,8 @@ const isUsed = (name: string) =>
 export async function createPerson(queries: Queries, fields: NewPerson): Promise<Person> {
   const [person] = await queries
     .query<Person>(
-      `insert into people (username, email, full_name, phone, home_business_id, google_uid, founder_id)
-       values ($1, $2, $3, $4, $5, $6,
+      `insert into people (username, email, full_name, phone, home_business_id, google_uid, google_email, founder_id)
+       values ($1, $2, $3, $4, $5, $6, case when $6::text is not null then lower($2) end,
                (select coalesce(founder_id, id) from people where id = $7 and platform_owner_email is null))
        returning *`,
       [

@@ -1,0 +1,83 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { startIdentityProvider } from '../../outside/identityProvider'
+import { testServer, unique } from '../testing'
+import { businessForm, type Caller, callerOf } from './testing'
+
+let lastNumber = Math.floor(Math.random() * 1e7)
+const newPhone = () => `+9476${String(++lastNumber % 1e7).padStart(7, '0')}`
+
+async function newTown() {
+  const google = await startIdentityProvider()
+  onTestFinished(google.close)
+  const server = await testServer({ google })
+  const post = async (url: string, payload: object) => {
+    const answer = await server.app.inject({ method: 'POST', url: `/api/v1/auth/${url}`, payload })
+    return { status: answer.statusCode, body: answer.json() }
+  }
+  const codeFor = async (phone: string) => {
+    const find = () => server.texts.findLast(text => text.phone === phone)?.text.match(/\d{6}/)?.[0]
+    await expect.poll(find).toBeDefined()
+    return find()
+  }
+  async function proof(phone: string) {
+    await server.database.query(`update codes set sent_at = sent_at - interval '1 minute' where phone = $1`, [
+      phone,
+    ])
+    await post('register/otp/request', { phone })
+    return { phone, phone_otp_code: await codeFor(phone) }
+  }
+  const enter = async (username: string, password: string) => {
+    const { body } = await post('login', { username, password })
+    return callerOf(server, body.user, body.access_token)
+  }
+  return {
+    server,
+    post,
+    proof,
+    enter,
+    async register(email: string) {
+      const username = unique('somebody')
+      const form = { username, email, password: 'first one', ...(await proof(newPhone())) }
+      expect((await post('register', form)).status).toBe(200)
+      return enter(username, 'first one')
+    },
+    async resetPassword(identifier: string, phone: string) {
+      server.texts.length = 0
+      await post('password-reset/request', { identifier })
+      const form = { identifier, code: await codeFor(phone), new_password: 'his own one' }
+      expect((await post('password-reset/confirm', form)).status).toBe(200)
+      return enter(identifier, 'his own one')
+    },
+    async google(uid: string, email: string, number = {}) {
+      const id_token = await google.identityToken(uid, { email, email_verified: true })
+      return post('google', { id_token, ...number })
+    },
+  }
+}
+
+const newEmail = () => `${unique('somebody')}@example.com`
+const found = (by: Caller, more = {}) =>
+  by.call('POST', '/api/v1/branches/businesses', { ...businessForm(unique('shop')), ...more })
+const push = async (by: Caller, ...changes: object[]) =>
+  (await by.call('POST', '/api/v1/sync/push', { changes })).body.errors
+const change = (id: number, data: object) => ({ entity: 'user', action: 'update', entity_id: id, data })
+test('an account that was moved to the address and number of somebody else is his alone once he has it', async () => {
+  const { google, register, resetPassword, proof, post } = await newTown()
+  for (const way of ['a code by SMS', 'Google']) {
+    const [former, email, phone, uid] = [newEmail(), newEmail(), newPhone(), unique('uid')]
+    const maker = await register(former)
+    await found(maker)
+    expect((await google(uid, former, await proof(maker.person.phone ?? ''))).status).toBe(200)
+    const moved = { email, phone, current_password: 'first one' }
+    expect(await push(maker, change(maker.person.id, moved))).toEqual([])
+
+    const his =
+      way === 'Google'
+        ? await google(unique('uid'), email, await proof(phone))
+        : await resetPassword(email, phone)
+    expect(his).toMatchObject(way === 'Google' ? { status: 200 } : { person: { id: maker.person.id } })
+    expect((await google(uid, former)).status).toBe(428)
+    expect((await maker.call('GET', '/api/v1/auth/me')).status).toBe(401)
+    expect((await post('login', { username: email, password: 'first one' })).status).toBe(401)
+  }
+})
