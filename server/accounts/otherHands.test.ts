@@ -61,6 +61,21 @@ const found = (by: Caller, more = {}) =>
 const push = async (by: Caller, ...changes: object[]) =>
   (await by.call('POST', '/api/v1/sync/push', { changes })).body.errors
 const change = (id: number, data: object) => ({ entity: 'user', action: 'update', entity_id: id, data })
+const hired = (name: string, role: string, more = {}) => [
+  {
+    entity: 'user',
+    action: 'create',
+    local_id: name,
+    data: { username: name, email: `${name}@example.com`, password: 'given one', ...more },
+  },
+  {
+    entity: 'business_user',
+    action: 'create',
+    local_id: `${name}-place`,
+    data: { user_local_id: name, role },
+  },
+]
+
 test('an account that was moved to the address and number of somebody else is his alone once he has it', async () => {
   const { google, register, resetPassword, proof, post } = await newTown()
   for (const way of ['a code by SMS', 'Google']) {
@@ -80,4 +95,19 @@ test('an account that was moved to the address and number of somebody else is hi
     expect((await maker.call('GET', '/api/v1/auth/me')).status).toBe(401)
     expect((await post('login', { username: email, password: 'first one' })).status).toBe(401)
   }
+})
+
+test('whoever finds a half-made business in his account is alone in it', async () => {
+  const { server, google, register, proof, post } = await newTown()
+  const email = newEmail()
+  const maker = await register(email)
+  const { id } = (await found(maker, { onboarding: true })).body.data
+  const name = unique('second')
+  expect(await push(maker, ...hired(name, 'owner'))).toHaveLength(1)
+  expect((await post('login', { username: name, password: 'given one' })).status).toBe(403)
+
+  const { body } = await google(unique('uid'), email, await proof(newPhone()))
+  const his = callerOf(server, body.user, body.access_token)
+  expect((await found(his, { onboarding: true })).body).toMatchObject({ resumed: true, data: { id } })
+  expect((await maker.call('GET', '/api/v1/auth/me')).status).toBe(401)
 })

@@ -197,6 +197,9 @@ export async function createMembership(
           403,
           'This account belongs to another business. Please share a branch with it instead.',
         )
+      // Whoever finds a business in his account without one goes on with its set-up, and must be alone there.
+      if ((await listBranchIds(records, businessId)).length === 0)
+        throw new Refusal(409, 'Please set up the first branch before you add staff.')
       const permissions = place.permissions ?? {}
       await requireBranchesOf(records, businessId, member, { ...place, permissions })
       const earlier = await findMembership(records, businessId, personId)
