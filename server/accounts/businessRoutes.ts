@@ -15,6 +15,7 @@ import { joinBusiness, lockPerson } from './people'
 import { requireFullRole, requireMember } from './rights'
 import { listMemberships } from './scope'
 import type { Session } from './sessions'
+import { requireOwnSignIn } from './staffRules'
 
 /** Of one founder and his staff. Each business has a share of the disk and of the server; further shops are branches. */
 const FOUNDED_A_DAY = 10
@@ -115,7 +116,7 @@ async function listOpen(queries: Queries, { person }: Session) {
  * saw the answer press the button again: that finds the business and makes no second one.
  */
 async function createBusiness(
-  { database }: Ground,
+  { config, database }: Ground,
   { person }: Session,
   form: BusinessForm,
   isOnboarding: boolean,
@@ -137,6 +138,7 @@ async function createBusiness(
       if (earlier) return id ? [id] : []
       if (own.some(({ business }) => isSameName(business.business_name, form.business_name)))
         throw new Refusal(409, 'You already have a business of this name. Please choose another name.')
+      await requireOwnSignIn({ config, database: tx }, person.id, null)
       id = await newBusinessId(tx)
       return [id]
     },

@@ -87,10 +87,11 @@ async function linkAccount(
   await database.transaction(async tx => {
     await useCode(tx, code, account.id)
     if (!isMaker) await removePassword(tx, account.id)
-    await tx.query('update people set google_uid = $2, google_email = lower(email) where id = $1', [
-      account.id,
-      googleUid,
-    ])
+    await tx.query(
+      `update people set google_uid = $2, google_email = lower(email), opened_by = case when $3 then opened_by end
+        where id = $1`,
+      [account.id, googleUid, isMaker],
+    )
   })
   return { ...account, ...(hasLeft && { home_business_id: null, founder_id: null }) }
 }

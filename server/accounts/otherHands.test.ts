@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { startIdentityProvider } from '../../outside/identityProvider'
 import { testServer, unique } from '../testing'
-import { businessForm, type Caller, callerOf } from './testing'
+import { acceptInvitation, businessForm, type Caller, callerOf, newShop } from './testing'
 
 let lastNumber = Math.floor(Math.random() * 1e7)
 const newPhone = () => `+9476${String(++lastNumber % 1e7).padStart(7, '0')}`
@@ -75,6 +75,8 @@ const hired = (name: string, role: string, more = {}) => [
     data: { user_local_id: name, role },
   },
 ]
+const businessesOf = async (by: Caller) =>
+  (await by.call('GET', '/api/v1/branches')).body.businesses.map(({ id }: { id: number }) => id)
 
 test('an account that was moved to the address and number of somebody else is his alone once he has it', async () => {
   const { google, register, resetPassword, proof, post } = await newTown()
@@ -110,4 +112,33 @@ test('whoever finds a half-made business in his account is alone in it', async (
   const his = callerOf(server, body.user, body.access_token)
   expect((await found(his, { onboarding: true })).body).toMatchObject({ resumed: true, data: { id } })
   expect((await maker.call('GET', '/api/v1/auth/me')).status).toBe(401)
+})
+
+test('whoever has chosen the password of somebody else does not come along into other businesses', async () => {
+  const { server, enter, resetPassword } = await newTown()
+  const home = await newShop(server)
+  const other = await newShop(server)
+  const [name, phone] = [unique('nimal'), newPhone()]
+  expect(await push(home.owner, ...hired(name, 'admin', { phone }))).toEqual([])
+  const invite = ({ owner, branchId }: typeof home) =>
+    owner.call('POST', `/api/v1/branches/branches/${branchId}/access/invite`, { query: name, role: 'staff' })
+
+  const given = await enter(name, 'given one')
+  await invite(other)
+  const refused = [await found(given), await acceptInvitation(given, other.branchId)]
+  expect(refused).toMatchObject([{ status: 409 }, { status: 409 }])
+  expect(refused[0]?.body.detail).toContain('Forgot password?')
+  expect(await businessesOf(given)).toEqual([home.businessId])
+  // To a shop of the same owner he may go at once.
+  const second = (await found(home.owner)).body.data.id
+  const branch = await home.owner.call('POST', '/api/v1/branches/branches', {
+    business_id: second,
+    branch_name: 'B',
+  })
+  await invite({ ...home, branchId: branch.body.data.id })
+  expect((await acceptInvitation(given, branch.body.data.id)).status).toBe(200)
+
+  const own = await resetPassword(name, phone)
+  expect((await acceptInvitation(own, other.branchId)).status).toBe(200)
+  expect((await found(own)).status).toBe(200)
 })

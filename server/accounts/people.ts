@@ -19,6 +19,8 @@ export interface Person {
   google_uid: string | null
   /** What Google has proved to be his. His address may have been changed since. */
   google_email: string | null
+  /** Whoever else has chosen what he signs in with. Null once he has entered a code for a password of his own. */
+  opened_by: number | null
   /** The address under which the server made this account the platform owner's. */
   platform_owner_email: string | null
   /** Who answers for an account that a business has made, without a code by SMS. Null: he does so himself. */

@@ -34,7 +34,8 @@ async function takeOver(database: Database, { id }: Person, email: string): Prom
   await changePerson(database, id, { phone: null, is_active: true })
   await database.transaction(async tx => {
     await tx.query(
-      'update people set platform_owner_email = $2, google_uid = null, home_business_id = null where id = $1',
+      `update people set platform_owner_email = $2, google_uid = null, home_business_id = null, opened_by = null
+        where id = $1`,
       [id, email],
     )
     await removePassword(tx, id)

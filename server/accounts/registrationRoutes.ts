@@ -101,6 +101,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
       await database.transaction(async tx => {
         await setPassword(tx, id, hash)
         await useCode(tx, code, id)
+        await tx.query('update people set opened_by = null where id = $1', [id])
       })
       return { success: true, message: 'Your password is changed. You can sign in with it now.' }
     }

@@ -15,8 +15,9 @@ import { recheckSockets } from './deviceSockets'
 import { textField } from './forms'
 import { requireSession } from './gate'
 import { findMembership, findPerson, joinBusiness, listMembers, lockPerson, type Person } from './people'
-import { findMember, findMemberById } from './rights'
-import { isPlatformOwner, listMemberships } from './scope'
+import { findMemberById } from './rights'
+import { listMemberships } from './scope'
+import { isManagerOf, requireOwnSignIn } from './staffRules'
 
 const INVITATIONS = '/api/v1/auth/invitations'
 const INVITATIONS_PER_MINUTE = 20
@@ -84,7 +85,7 @@ export async function sharingRoutes(app: FastifyInstance, ground: Ground): Promi
     // One of each business at a time: the next branch is offered once this one is accepted.
     const shown = new Map<number, object>()
     for (const { business_id, invited_by, ...invited } of asked)
-      if (!shown.has(business_id) && (await mayInvite(ground, invited_by, business_id)))
+      if (!shown.has(business_id) && (await isManagerOf(ground, invited_by, business_id)))
         shown.set(business_id, { ...invited, invited_by: await findPersonName(database, invited_by) })
     return { invitations: [...shown.values()] }
   })
@@ -102,6 +103,11 @@ export async function sharingRoutes(app: FastifyInstance, ground: Ground): Promi
       )
       return { success: true }
     }
+    const [asking] = await database.query<{ business_id: number }>(
+      'select business_id from invitations where person_id = $1 and branch_id = $2',
+      [person.id, id],
+    )
+    if (asking) await requireOwnSignIn(ground, person.id, asking.business_id)
     const [invited] = await database.query<{ role: InvitedRole; invited_by: number; is_recent: boolean }>(
       `delete from invitations invited where person_id = $1 and branch_id = $2
        returning role, invited_by, ${IS_RECENT} as is_recent`,
@@ -117,7 +123,11 @@ export async function sharingRoutes(app: FastifyInstance, ground: Ground): Promi
     const isThere =
       place && hasBranchAccess(place, id) && (isFullRole(place.role) || invited?.role !== 'admin')
     if (isThere) return { success: true }
-    if (!branch || !invited?.is_recent || !(await mayInvite(ground, invited.invited_by, branch.business_id)))
+    if (
+      !branch ||
+      !invited?.is_recent ||
+      !(await isManagerOf(ground, invited.invited_by, branch.business_id))
+    )
       throw new Refusal(404, 'This invitation is no longer open. Ask the other shop to invite you again.')
     const by = await findPersonName(database, invited.invited_by)
     await takeIn(ground, person, branch, invited.role, { id: person.id, by })
@@ -168,14 +178,6 @@ export async function sharingRoutes(app: FastifyInstance, ground: Ground): Promi
 
 const INVITED =
   'If this person has an account, they see the invitation after signing in. The branch is shared once they accept it, for which they have a week'
-
-async function mayInvite({ config, database }: Ground, personId: number, businessId: number) {
-  const [person] = await database.query<Person>('select * from people where id = $1 and is_active', [
-    personId,
-  ])
-  const asks = person && { person, isPlatformOwner: isPlatformOwner(config, person.email) }
-  return isFullRole((asks && (await findMember(database, asks, businessId)))?.role)
-}
 
 /** Owners hear of it, unless one of them is the `doer`. */
 async function takeIn(

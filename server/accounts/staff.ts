@@ -92,10 +92,14 @@ export async function createStaffAccount(
         phone,
       ])
     await setPassword(records, id, hash)
+    await noteOpener(records, employer, id)
     await addLocalId(records, 'users', { business_id: businessId, id }, localId)
     return id
   })
 }
+
+const noteOpener = (queries: Queries, { personId: openerId }: Employer, personId: number) =>
+  queries.query('update people set opened_by = $2 where id = $1', [personId, openerId])
 
 /** The account that a device knows by its own id only. */
 export async function findStaffAccountId(queries: Queries, businessId: number, localId: string | null) {
@@ -150,11 +154,17 @@ export async function changeStaffAccount(
     name => account[name] !== undefined && (account[name] || null) !== person?.[name],
   )
   const opensAccount = password !== undefined || hasNewName
-  if (person && opensAccount && personId !== employer.personId) await requireAllRightsOf(employer, person)
+  const opensOther = opensAccount && personId !== employer.personId
+  if (person && opensOther) await requireAllRightsOf(employer, person)
   if (hasNewName) await requireFewNames(employer)
   if (opensAccount && (personId === employer.personId || isFullRole(membership.role)))
     await requireOwnPassword(employer, current_password)
   await requireFreePhone(database, account.phone ?? null, personId)
+  if (person && opensOther) {
+    await noteOpener(database, employer, personId)
+    // Until this was noted, he could still join another business.
+    await requireAllRightsOf(employer, person)
+  }
   if (isChanged) await changePerson(database, personId, account)
   if (password)
     await setPassword(database, personId, await hashSecret(password, 'signed in'), employer.sessionId)

@@ -1,11 +1,12 @@
 import { MORE_RIGHTS, whyNotBranches, whyNotRank, whyNotSignIn } from '../../common/staff/limits'
 import { isFullRole } from '../../common/staff/permissions'
 import type { Queries } from '../database/database'
+import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { findRecord, listRecords } from '../records/read'
 import type { Person } from './people'
-import type { Member } from './rights'
-import { listMemberships, type Place } from './scope'
+import { findMember, type Member } from './rights'
+import { isPlatformOwner, listMemberships, type Place } from './scope'
 
 /** For the answers of `common/staff/limits`. */
 export function refuseWith(sentence: string | null): void {
@@ -54,6 +55,38 @@ export async function requireAllRightsOf(asker: Asker, person: Person): Promise<
     if (!isFullRole(ownRole) || (role === 'owner' && ownRole !== 'owner'))
       throw new Refusal(403, 'This person also works in another business. They can change this themselves.')
   }
+}
+
+/**
+ * Whoever has set those can act as him wherever he works later, too. So he comes into another business alone, unless that
+ * person has a full role there.
+ */
+export async function requireOwnSignIn(
+  ground: Pick<Ground, 'config'> & { database: Queries },
+  personId: number,
+  businessId: number | null,
+): Promise<void> {
+  const [{ opened_by: opener } = { opened_by: null }] = await ground.database.query<
+    Pick<Person, 'opened_by'>
+  >('select opened_by from people where id = $1', [personId])
+  if (opener !== null && !(businessId && (await isManagerOf(ground, opener, businessId))))
+    throw new Refusal(
+      409,
+      'Somebody else has set your password or mobile number, and could sign in there in your name. First sign out, press "Forgot password?" and choose a password of your own.',
+    )
+}
+
+/** Owners and admins, and the platform's owner. */
+export async function isManagerOf(
+  { config, database }: Pick<Ground, 'config'> & { database: Queries },
+  personId: number,
+  businessId: number,
+): Promise<boolean> {
+  const [person] = await database.query<Person>('select * from people where id = $1 and is_active', [
+    personId,
+  ])
+  const asks = person && { person, isPlatformOwner: isPlatformOwner(config, person.email) }
+  return isFullRole((asks && (await findMember(database, asks, businessId)))?.role)
 }
 
 interface Asker {

@@ -71,6 +71,8 @@ test("a colleague's way in is changed only by somebody who may do all that he ma
   await invite(colleague, 'staff')
   expect(await mayChange(owner, { phone: newPhone() })).toBe(true)
   const place = { businessId, branchId }
+  // Since then he has chosen a password of his own.
+  await server.database.query('update people set opened_by = null where id = $1', [colleague.person.id])
   const token = await openSession(server.database, colleague.person.id, place)
   await acceptInvitation(callerOf(server, colleague.person, token), other.branchId)
   for (const way of ways) expect(await mayChange(owner, way)).toBe(false)

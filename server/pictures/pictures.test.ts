@@ -66,6 +66,8 @@ test('staff share the files and new businesses of a day with their founder; sale
   expect((await upload(PNG)).status).toBe(200)
   expect((await push([sale(0, 1)])).errors).toEqual([])
 
+  // Since then he has chosen a password of his own.
+  await server.database.query('update people set opened_by = null where id = $1', [new_ids[name]])
   const { call } = callerOf(server, owner.person, by)
   const founded = []
   for (let count = 0; count < 10; count++)
