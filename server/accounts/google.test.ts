@@ -3,7 +3,7 @@ import { startIdentityProvider } from '../../outside/identityProvider'
 import { testServer, unique } from '../testing'
 import { hashSecret, setPassword } from './passwords'
 import { changePerson } from './people'
-import { acceptInvitation, callerOf, hire, newShop } from './testing'
+import { acceptInvitation, callerOf, hire, newPerson, newShop } from './testing'
 
 test('Google sign-in: a new account needs a mobile number, a known one needs a verified address', async () => {
   const google = await startIdentityProvider()
@@ -31,7 +31,7 @@ test('Google sign-in: a new account needs a mobile number, a known one needs a v
 
   // An account that was registered for this address, by its owner or by somebody else.
   for (const isOwner of [true, false]) {
-    const { person, call } = (await newShop(server)).owner
+    const { person, call } = isOwner ? (await newShop(server)).owner : await newPerson(server)
     const number = await newNumber()
     await setPassword(server.database, person.id, await hashSecret('the first one'))
     await changePerson(server.database, person.id, { phone: isOwner ? number.phone : '+94770000000' })
@@ -50,6 +50,18 @@ test('Google sign-in: a new account needs a mobile number, a known one needs a v
     expect(await mayEnter(before)).toBe(isOwner)
     expect((await call('POST', '/api/v1/auth/login', login)).status).toBe(isOwner ? 200 : 401)
   }
+
+  // The mailbox of a shop may be open at its till. That alone opens no account that has a shop.
+  const { owner } = await newShop(server)
+  await changePerson(server.database, owner.person.id, { phone: '+94770000000' })
+  await setPassword(server.database, owner.person.id, await hashSecret('the first one'))
+  const reader = await google.identityToken(unique('uid'), {
+    email: owner.person.email,
+    email_verified: true,
+  })
+  expect((await exchange(reader, await newNumber())).status).toBe(409)
+  const known = { username: owner.person.email, password: 'the first one' }
+  expect((await owner.call('POST', '/api/v1/auth/login', known)).body.user.phone).toBe('+94770000000')
 
   // One that another business made for him, with his number: its maker must not come along into his own business.
   const maker = await newShop(server)

@@ -12,6 +12,7 @@ import { type Identity, identityVerifier } from './google'
 import { removePassword } from './passwords'
 import { changePerson, createPerson, findMembership, findPerson, lockPerson, type Person } from './people'
 import { mobileField } from './registrationRoutes'
+import { listMemberships } from './scope'
 import { formerPlace, signInAgain } from './signInRoutes'
 
 /** Uid, e-mail and name are sent as well, but only the signed token is believed. */
@@ -48,8 +49,7 @@ async function connectAccount(
   if (!identity.isEmailVerified)
     throw new Refusal(409, 'Google has not confirmed this email yet. Please confirm it there and try again.')
   const [account] = await database.query<Person>('select * from people where lower(email) = $1', [email])
-  if (account?.google_uid && account.google_email === email)
-    throw new Refusal(409, 'This email already has an account. Please sign in with its password.')
+  if (account?.google_uid && account.google_email === email) throw new Refusal(409, HAS_ACCOUNT)
 
   if (!form.phone || !form.phone_otp_code)
     throw new Refusal(428, 'Please verify your mobile number to create the account.')
@@ -65,11 +65,14 @@ async function connectAccount(
   })
 }
 
+const HAS_ACCOUNT = 'This email already has an account. Please sign in with its password.'
+
 /**
  * Nobody has to show at registration that an address is his own. Whoever has the account's mobile number too goes on with
  * it as it is. Anybody else may have found an account that a stranger made for his address: he gets it alone, without the
  * password, the sessions and the number that let the stranger in. A business may have made it for him, and known his number
  * as well, and anybody can change his own number without a code; so only one counts that was proved.
+ * Without it nobody gets an account that has a shop: its mailbox may be open at the till, or its address mistyped.
  */
 async function linkAccount(
   database: Database,
@@ -80,6 +83,7 @@ async function linkAccount(
 ): Promise<Person> {
   const ownNumber = account.proved_phone ?? (account.founder_id === null ? account.phone : null)
   const isMaker = internationalPhone(ownNumber ?? '') === phone
+  if (!isMaker && (await hasOwnShop(database, account))) throw new Refusal(409, HAS_ACCOUNT)
   // Comes first: if the server stops before the rest, the next sign-in does all of it again.
   if (!isMaker) await changePerson(database, account.id, { phone })
   const hasLeft = !isMaker && account.founder_id !== null
@@ -94,6 +98,19 @@ async function linkAccount(
     )
   })
   return { ...account, ...(hasLeft && { home_business_id: null, founder_id: null }) }
+}
+
+/** Whether somebody signs in to it with a password and works in a shop, other than that of the business that made it. */
+async function hasOwnShop(queries: Queries, account: Person): Promise<boolean> {
+  const makerId = account.founder_id === null ? null : account.home_business_id
+  const places = (await listMemberships(queries, account)).filter(
+    ({ business_id }) => business_id !== makerId,
+  )
+  const passwords = await queries.query('select from passwords where person_id = $1', [account.id])
+  const branches = await queries.query('select from branches where business_id = any($1) limit 1', [
+    places.map(({ business_id }) => business_id),
+  ])
+  return passwords.length > 0 && branches.length > 0
 }
 
 /** The account is his own from now on, and his work there an invitation, by which he comes back to the place that he had. */
