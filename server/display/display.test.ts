@@ -1,9 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { DISPLAY_PATH, type DisplayMedia } from '../../common/display/media'
+import type { DeviceSocket } from '../accounts/deviceSockets'
 import { openSession } from '../accounts/sessions'
 import { type Caller, callerOf, hire, newShop } from '../accounts/testing'
+import type { Database } from '../database/database'
 import { type TestServer, testServer, unique } from '../testing'
 import { connect } from '../testingSockets'
+import { tellTillsOfDisplays } from './tills'
 
 type Shop = Awaited<ReturnType<typeof newShop>>
 
@@ -347,4 +350,21 @@ test('displays that belong to no till cannot fill the server, and keep out none 
   for (let open = 0; open < 50; open++) await (await connect(address, path, 'of no till')).next('error')
   expect(await (await connect(address, path, 'of no till')).closed).toBe(1006)
   await (await connect(address, path, await till.pair())).next('settings')
+})
+
+test('the tills of a business are told once of all displays that come and go meanwhile', async () => {
+  let hear = (_payload: string) => {}
+  const query = vi.fn(async () => [])
+  const database = {
+    listen: async (_channel: string, onMessage: typeof hear) => {
+      hear = onMessage
+    },
+    query,
+  } as unknown as Database
+  const send = vi.fn()
+  const till = { place: { businessId: 1, branchId: 2 }, deviceId: 'till', send } as unknown as DeviceSocket
+  await tellTillsOfDisplays(database, () => [till])
+  for (let notice = 0; notice < 100; notice++) hear(JSON.stringify({ businessId: 1, deviceId: 'till' }))
+  await vi.waitFor(() => expect(send).toHaveBeenCalledWith({ type: 'customer_display_disconnected' }))
+  expect(query).toHaveBeenCalledOnce()
 })

@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { FastifyInstance } from 'fastify'
 import { fieldsOf } from '../../common/display/cart'
 import type { DeviceSocket } from '../accounts/deviceSockets'
 import { type Database, prepared, type Queries } from '../database/database'
 import { answererOf, limitPerMinute } from '../http/addressLimit'
+import { turnsOfEach } from '../http/turns'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
 import { type Till, tillOfSocket } from './tokens'
 
@@ -15,6 +17,7 @@ const LONGEST_CART_BYTES = 1_000_000
 const CART_BYTES_PER_MINUTE = 60_000_000
 
 const CLEAR_EVERY_MS = 600_000
+const TELL_EVERY_MS = 300
 
 export const forgetCarts = (queries: Queries) =>
   queries.query(`delete from display_carts where sent_at < now() - interval '1 hour'`)
@@ -66,15 +69,15 @@ export async function announcePresence(queries: Queries, till: Till): Promise<vo
  */
 export async function tellTillsOfDisplays(database: Database, sockets: () => Iterable<DeviceSocket>) {
   const told = new WeakMap<DeviceSocket, string[]>()
-
-  async function tell(socket: DeviceSocket): Promise<void> {
-    const till = tillOfSocket(socket)
-    const found = await database.query<{ code: string }>(
-      `select distinct code from display_sockets
-        where business_id = $1 and device_id = $2 and seen_at > now() - interval '1 minute' order by code`,
-      [till?.businessId, till?.deviceId],
+  const listCodes = (businessId: number, deviceId: string | null = null) =>
+    database.query<{ device_id: string; codes: string[] }>(
+      `select device_id, array_agg(distinct code order by code) as codes from display_sockets
+        where business_id = $1 and device_id = coalesce($2, device_id) and seen_at > now() - interval '1 minute'
+        group by device_id`,
+      [businessId, deviceId],
     )
-    const codes = found.map(({ code }) => code)
+
+  function tellCodes(socket: DeviceSocket, codes: string[] = []): void {
     if (isDeepStrictEqual(told.get(socket), codes)) return
     told.set(socket, codes)
     socket.send(
@@ -84,13 +87,31 @@ export async function tellTillsOfDisplays(database: Database, sockets: () => Ite
     )
   }
 
-  // In turn, or an older answer could be told last.
-  let last = Promise.resolve()
+  async function tellTills(businessId: number): Promise<void> {
+    const codesOf = new Map((await listCodes(businessId)).map(row => [row.device_id, row.codes]))
+    for (const socket of sockets()) {
+      const till = socket.place.businessId === businessId && tillOfSocket(socket)
+      if (till) tellCodes(socket, codesOf.get(till.deviceId))
+    }
+  }
+
+  // In turn, or an older answer could be told last. Once for all that change meanwhile, however many they are.
+  const takeTurn = turnsOfEach(1)
+  const waiting = new Set<number>()
   await database.listen(PRESENCE_CHANNEL, payload => {
-    const till: Till = JSON.parse(payload)
-    for (const socket of sockets())
-      if (isDeepStrictEqual(tillOfSocket(socket), till))
-        last = last.then(() => tell(socket)).catch(error => console.error('Display presence', error))
+    const { businessId }: Till = JSON.parse(payload)
+    if (waiting.has(businessId)) return
+    waiting.add(businessId)
+    takeTurn(String(businessId), async () => {
+      waiting.delete(businessId)
+      await tellTills(businessId)
+      await sleep(TELL_EVERY_MS)
+    }).catch(error => console.error('Display presence', error))
   })
-  return tell
+
+  return async (socket: DeviceSocket): Promise<void> => {
+    const till = tillOfSocket(socket)
+    const [found] = till ? await listCodes(till.businessId, till.deviceId) : []
+    tellCodes(socket, found?.codes)
+  }
 }
