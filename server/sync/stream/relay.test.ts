@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { FIELD_FORMS } from '../../../common/records/fieldForms'
 import { isToldByServer, KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { type Caller, hire, newShop } from '../../accounts/testing'
+import type { Database } from '../../database/database'
 import { writeRecords } from '../../records/write'
 import { testServer, unique } from '../../testing'
+import type { StreamDevice } from './device'
+import { Relays } from './relay'
 import { catchUp, emptyCopy } from './testing'
 
 /** A shop of two branches, with cashiers at devices that are up to date. */
@@ -195,4 +198,23 @@ test('whoever loses his place hears no more, and a right that he loses is gone o
   expect(await till.socket.closed).toBe(1008)
   expect(JSON.stringify(till.socket.waiting)).not.toContain('secret')
   expect(await other.socket.next('changes_batch')).toMatchObject({ rows: [{}, {}] })
+})
+
+test('what waits in one business holds up no other', async () => {
+  const asked: unknown[] = []
+  let hear = (_notice: string) => {}
+  const database = {
+    listen: async (_channel: string, onMessage: typeof hear) => {
+      hear = onMessage
+    },
+    query: (_sql: string, [id]: unknown[]) => {
+      asked.push(id)
+      return id === 1 ? new Promise(() => {}) : Promise.resolve([])
+    },
+  } as unknown as Database
+  const relays = new Relays(database, new Set([{} as StreamDevice]), () => true)
+  onTestFinished(() => relays.close())
+  await relays.open()
+  for (const notice of ['7:1', '7:2', '8:3', '8:4']) hear(notice)
+  await vi.waitFor(() => expect(asked).toEqual([1, 3, 4]))
 })

@@ -5,7 +5,9 @@ import { mayWrite } from '../../../common/staff/rights'
 import type { Message } from '../../accounts/deviceSockets'
 import { type Member, requireMember } from '../../accounts/rights'
 import type { Database } from '../../database/database'
+import { limitOpenOfEach } from '../../http/addressLimit'
 import { Refusal } from '../../http/refusal'
+import { fairTurns } from '../../http/turns'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecords } from '../../records/read'
 import { type Change, readChange } from '../push/changes'
@@ -14,6 +16,8 @@ import type { StreamDevice } from './device'
 
 const CHANNEL = 'relays'
 const CLEAN_EVERY_MS = 60_000
+/** Of one business. The changes themselves come anyway. */
+const MOST_WAITING = 1000
 
 /** A message from one device straight to others of its business, ahead of the change itself. */
 interface Relay {
@@ -39,10 +43,16 @@ export class Relays {
   ) {}
 
   async open(): Promise<void> {
-    let last = Promise.resolve()
-    await this.database.listen(CHANNEL, id => {
-      // One after another: the newer of two changes must not arrive first.
-      last = last.then(() => this.deliver(Number(id))).catch(error => console.error('Relay', error))
+    // One after another: the newer of two changes must not arrive first. Other businesses do not wait for them.
+    const takeTurn = fairTurns(8)
+    const takePlace = limitOpenOfEach(MOST_WAITING)
+    await this.database.listen(CHANNEL, notice => {
+      const [businessId = '', id] = notice.split(':')
+      const leave = takePlace(businessId)
+      if (!leave) return
+      takeTurn(businessId, () => this.deliver(Number(id)))
+        .catch(error => console.error('Relay', error))
+        .finally(leave)
     })
   }
 
@@ -62,8 +72,8 @@ export class Relays {
     // Too long for a notice, and perhaps for another process.
     await this.database.query(
       `with new as (insert into relays (relay) values ($1) returning id)
-       select pg_notify($2, id::text) from new`,
-      [text, CHANNEL],
+       select pg_notify($2, $3 || ':' || id) from new`,
+      [text, CHANNEL, String(relay.businessId)],
     )
   }
 
