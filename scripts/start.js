@@ -15,7 +15,8 @@ let isEnding = false
 
 /** Once it has run, the server is started again however it ends: for want of memory, by a fault, by a wrong `kill`. */
 function start() {
-  let silentLooks = 0
+  // Until it runs, it may have a large database to put in order.
+  let silentLooks = Number.NEGATIVE_INFINITY
   server = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/server/main.js')], {
     env: { ...process.env, NODE_ENV: 'production' },
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
@@ -25,7 +26,7 @@ function start() {
     silentLooks = 0
   })
   const looks = setInterval(() => {
-    if (hasRun && ++silentLooks > MOST_SILENT_LOOKS) server.kill('SIGKILL')
+    if (++silentLooks > MOST_SILENT_LOOKS) server.kill('SIGKILL')
   }, LOOK_EVERY_MS)
   server.once('exit', code => {
     clearInterval(looks)
