@@ -51,17 +51,17 @@ test('Google sign-in: a new account needs a mobile number, a known one needs a v
     expect((await call('POST', '/api/v1/auth/login', login)).status).toBe(isOwner ? 200 : 401)
   }
 
-  // The mailbox of a shop may be open at its till. That alone opens no account that has a shop.
-  const { owner } = await newShop(server)
-  await changePerson(server.database, owner.person.id, { phone: '+94770000000' })
-  await setPassword(server.database, owner.person.id, await hashSecret('the first one'))
-  const reader = await google.identityToken(unique('uid'), {
-    email: owner.person.email,
-    email_verified: true,
-  })
-  expect((await exchange(reader, await newNumber())).status).toBe(409)
-  const known = { username: owner.person.email, password: 'the first one' }
-  expect((await owner.call('POST', '/api/v1/auth/login', known)).body.user.phone).toBe('+94770000000')
+  // The mailbox of a shop may be open at its till. That alone opens no account with which somebody works.
+  const shop = await newShop(server)
+  for (const { person } of [shop.owner, await hire(server, shop.businessId, shop.branchId, 'admin')]) {
+    await server.database.query('update people set founder_id = nullif($2, id) where id = $1', [
+      person.id,
+      shop.owner.person.id,
+    ])
+    const reader = await google.identityToken(unique('uid'), { email: person.email, email_verified: true })
+    expect((await exchange(reader, await newNumber())).status).toBe(409)
+  }
+  expect((await shop.owner.call('GET', '/api/v1/auth/me')).body.role).toBe('owner')
 
   // One that another business made for him, with his number: its maker must not come along into his own business.
   const maker = await newShop(server)

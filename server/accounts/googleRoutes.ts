@@ -72,7 +72,7 @@ const HAS_ACCOUNT = 'This email already has an account. Please sign in with its 
  * it as it is. Anybody else may have found an account that a stranger made for his address: he gets it alone, without the
  * password, the sessions and the number that let the stranger in. A business may have made it for him, and known his number
  * as well, and anybody can change his own number without a code; so only one counts that was proved.
- * Without it nobody gets an account that has a shop: its mailbox may be open at the till, or its address mistyped.
+ * Without it nobody gets an account that is in use: its mailbox may be open at a till, or its address mistyped.
  */
 async function linkAccount(
   database: Database,
@@ -83,7 +83,7 @@ async function linkAccount(
 ): Promise<Person> {
   const ownNumber = account.proved_phone ?? (account.founder_id === null ? account.phone : null)
   const isMaker = internationalPhone(ownNumber ?? '') === phone
-  if (!isMaker && (await hasOwnShop(database, account))) throw new Refusal(409, HAS_ACCOUNT)
+  if (!isMaker && (await isInUse(database, account))) throw new Refusal(409, HAS_ACCOUNT)
   // Comes first: if the server stops before the rest, the next sign-in does all of it again.
   if (!isMaker) await changePerson(database, account.id, { phone })
   const hasLeft = !isMaker && account.founder_id !== null
@@ -100,17 +100,17 @@ async function linkAccount(
   return { ...account, ...(hasLeft && { home_business_id: null, founder_id: null }) }
 }
 
-/** Whether somebody signs in to it with a password and works in a shop, other than that of the business that made it. */
-async function hasOwnShop(queries: Queries, account: Person): Promise<boolean> {
-  const makerId = account.founder_id === null ? null : account.home_business_id
-  const places = (await listMemberships(queries, account)).filter(
-    ({ business_id }) => business_id !== makerId,
+/** Whether somebody is signed in to it, and works in a shop. */
+async function isInUse(queries: Queries, account: Person): Promise<boolean> {
+  const sessions = await queries.query(
+    'select from sessions where person_id = $1 and ended_at is null and expires_at > now() limit 1',
+    [account.id],
   )
-  const passwords = await queries.query('select from passwords where person_id = $1', [account.id])
+  const places = await listMemberships(queries, account)
   const branches = await queries.query('select from branches where business_id = any($1) limit 1', [
     places.map(({ business_id }) => business_id),
   ])
-  return passwords.length > 0 && branches.length > 0
+  return sessions.length > 0 && branches.length > 0
 }
 
 /** The account is his own from now on, and his work there an invitation, by which he comes back to the place that he had. */
