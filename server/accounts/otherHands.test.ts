@@ -78,22 +78,21 @@ const hired = (name: string, role: string, more = {}) => [
 const businessesOf = async (by: Caller) =>
   (await by.call('GET', '/api/v1/branches')).body.businesses.map(({ id }: { id: number }) => id)
 
-test('an account that was moved to the address and number of somebody else is his alone once he has it', async () => {
+test('an account that was moved to the number of somebody else is his alone once he has it', async () => {
   const { google, register, resetPassword, proof, post } = await newTown()
-  for (const way of ['a code by SMS', 'Google']) {
-    const [former, email, phone, uid] = [newEmail(), newEmail(), newPhone(), unique('uid')]
+  for (const way of ['by SMS', 'by Google', 'by SMS, with its former address']) {
+    const [former, phone, uid] = [newEmail(), newPhone(), unique('uid')]
+    const email = way.endsWith('address') ? former : newEmail()
     const maker = await register(former)
     await found(maker)
     expect((await google(uid, former, await proof(maker.person.phone ?? ''))).status).toBe(200)
     const moved = { email, phone, current_password: 'first one' }
     expect(await push(maker, change(maker.person.id, moved))).toEqual([])
 
-    const his =
-      way === 'Google'
-        ? await google(unique('uid'), email, await proof(phone))
-        : await resetPassword(email, phone)
-    expect(his).toMatchObject(way === 'Google' ? { status: 200 } : { person: { id: maker.person.id } })
-    expect((await google(uid, former)).status).toBe(428)
+    if (way === 'by Google')
+      expect((await google(unique('uid'), email, await proof(phone))).body.user.id).toBe(maker.person.id)
+    else expect((await resetPassword(email, phone)).person.id).toBe(maker.person.id)
+    expect((await google(uid, former)).status, way).toBe(428)
     expect((await maker.call('GET', '/api/v1/auth/me')).status).toBe(401)
     expect((await post('login', { username: email, password: 'first one' })).status).toBe(401)
   }

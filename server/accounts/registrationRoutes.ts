@@ -100,8 +100,12 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
       const hash = await hashSecret(form.new_password)
       await database.transaction(async tx => {
         await setPassword(tx, id, hash)
+        // Whoever had the number before may also have connected the account with Google.
+        await tx.query(
+          'update people set opened_by = null, google_uid = case when proved_phone = $2 then google_uid end where id = $1',
+          [id, internationalPhone(phone ?? '')],
+        )
         await useCode(tx, code, id)
-        await tx.query('update people set opened_by = null where id = $1', [id])
       })
       return { success: true, message: 'Your password is changed. You can sign in with it now.' }
     }
