@@ -1443,9 +1443,21 @@ test('goods that were sold while staff had lowered their price are told once it 
 test('goods that staff make cheap and call something else are told, a new name or a mistyped price is not', async () => {
   const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')
-  const add = (product_name: string) =>
-    addProduct({ product_name, selling_price: 40_000, initial_stock: 10, created_at: daysFromNow(-2) })
+  const add = (product_name: string, more = {}) =>
+    addProduct({
+      product_name,
+      selling_price: 40_000,
+      initial_stock: 10,
+      created_at: daysFromNow(-2),
+      ...more,
+    })
   const [tablet, radio, fan] = [await add('Tablet'), await add('Radio'), await add('Fan')]
+  const phone5 = await add('Phone', { variant_name: '5G', initial_stock: 3 })
+  const [watch, cup] = [await add('Watch', { initial_stock: 2 }), await add('Cup', { initial_stock: 2 })]
+  const remove = (product_id: number, quantity: number) =>
+    create('stock_movement', {
+      ...{ product_id, quantity, movement_type: 'out', cost: 1, stock_remove_category: 'Damaged' },
+    })
   const edit = (entity_id: number, data: object): Sent => ({
     ...{ entity: 'product', action: 'update', entity_id, data: { ...data } },
   })
@@ -1457,9 +1469,13 @@ test('goods that staff make cheap and call something else are told, a new name o
   })
   await passEvening()
   await push([edit(tablet, { product_name: 'Paper bag', selling_price: 3 })], { by })
+  await push([edit(phone5, { variant_name: 'Pouch', selling_price: 40 })], { by })
+  // Among the removed goods it is a bag.
+  await push([remove(watch, 2), edit(watch, { product_name: 'Bag' })], { by })
+  await push([remove(radio, 10), remove(cup, 1), edit(cup, { product_name: 'Mug' })], { by })
   for (const _ of [1, 2, 3]) await passEvening()
   expect(phone.messages.filter(({ body }) => /renamed/.test(String(body))).map(({ body }) => body)).toEqual([
-    `Rs. 399,970 · renamed by ${by.person.username} · Tablet (now Paper bag) with 10 in stock, was Rs. 40,000`,
+    `Rs. 599,850 · renamed by ${by.person.username} · Tablet (now Paper bag) with 10 in stock, was Rs. 40,000, Phone 5G (now Phone Pouch) with 3 in stock, was Rs. 40,000, Watch (now Bag) with 2 booked out by hand, was Rs. 40,000`,
   ])
 })
 

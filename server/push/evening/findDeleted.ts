@@ -43,9 +43,9 @@ export async function owedByEmployee(
  * What staff have booked out of each of these products by hand. They may tell it a week late, and whoever counts goods to
  * nothing deletes the product a few days later.
  */
-async function bookedOut(queries: Queries, businessId: number, productIds: number[]) {
-  const quantities = new Map<number, number>()
-  const rows = await queries.query<RecordRow>(
+export async function bookedOut(queries: Queries, businessId: number, productIds: number[]) {
+  const booked = new Map<number, BookedOut>()
+  const rows = await queries.query<RecordRow & { created_no: number }>(
     `select * from stock_movements
       where business_id = $1 and data->>'product_id' = any($2) and data->>'movement_type' = 'out'
         and coalesce(data->>'movement_id', '') not like 'SALE-%' and created_at > now() - interval '2 weeks'
@@ -56,10 +56,25 @@ async function bookedOut(queries: Queries, businessId: number, productIds: numbe
     const movement = toRecord<'stock_movements'>(row)
     const id = Number(movement.product_id)
     if (await isSoldByEdit(queries, movement, id, 0)) continue
-    quantities.set(id, moveStock(quantities.get(id) ?? 0, readNumber(movement.quantity) ?? 0))
+    const { quantity, no } = booked.get(id) ?? { quantity: 0, no: 0 }
+    booked.set(id, {
+      quantity: moveStock(quantity, readNumber(movement.quantity) ?? 0),
+      no: Math.max(no, row.created_no),
+    })
   }
-  return quantities
+  return booked
 }
+
+export interface BookedOut {
+  quantity: number
+  /** Of the last time. */
+  no: number
+}
+
+export const wordsOfGoods = (stock: number, out: number) =>
+  [stock > 0 && `${formatQuantity(stock)} in stock`, out > 0 && `${formatQuantity(out)} booked out by hand`]
+    .filter(Boolean)
+    .join(' and ')
 
 /** What a supplier was paid ahead, whom nobody asks for it any more. */
 async function paidAheadCents(queries: Queries, { business_id, id }: RecordRow): Promise<number> {
@@ -113,13 +128,10 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
       const trouble = row.kind === 'customers' ? 'who owed money' : 'with money in it'
       return balanceCents > 0 ? [{ ...record, cents: balanceCents, trouble }] : []
     }
-    const [stock, out] = [Math.max(0, stockOf(record)), booked.get(row.id) ?? 0]
+    const [stock, out] = [Math.max(0, stockOf(record)), booked.get(row.id)?.quantity ?? 0]
     const cents = goodsCents(stored, stock + out)
-    const goods = [
-      stock > 0 && `${formatQuantity(stock)} in stock`,
-      out > 0 && `${formatQuantity(out)} booked out by hand`,
-    ].filter(Boolean)
-    return goods.length > 0 ? [{ ...record, cents, trouble: `with ${goods.join(' and ')}` }] : []
+    const goods = wordsOfGoods(stock, out)
+    return goods ? [{ ...record, cents, trouble: `with ${goods}` }] : []
   })
   return { title: 'Please check', done: 'taken off the lists', taken }
 }

@@ -1,4 +1,4 @@
-import { formatQuantity, formatRupeesCompact, sumOf, toCents } from '../../../common/money'
+import { formatRupeesCompact, sumOf, toCents } from '../../../common/money'
 import { stockOf } from '../../../common/products/summary'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isReportableSale } from '../../../common/sale/classification'
@@ -8,12 +8,20 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
-import { type FormerName, isRecent, LOWERED_TO, type PriceDrop } from '../../records/effects/formerPrice'
+import {
+  type FormerName,
+  fullNameOf,
+  isRecent,
+  LOWERED_TO,
+  type PriceDrop,
+} from '../../records/effects/formerPrice'
 import { findOrderOf } from '../../records/effects/intoDrawers'
 import { isListed } from '../../records/effects/listed'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { type RecordRow, toRecord } from '../../records/read'
-import { hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
+import { type BookedOut, bookedOut, wordsOfGoods } from './findDeleted'
+import { isSameName } from './findOpened'
+import { goodsCents, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
 
 interface Sold {
   no: number
@@ -58,14 +66,17 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
   const rows = await queries.query<RecordRow>(
     `select * from products where business_id = $1 and change_no > $2
         and (${hasNumberIn(`data->'price_drops'`, '$[*].raised_no', '0', '$3')}
-             or jsonb_path_exists(data->'price_drops', '$[*].far_from')) order by id`,
+             or jsonb_path_exists(data->'price_drops', '$[*].far_from')
+             or data->>'former_name' is not null) order by id`,
     span,
   )
+  const renamedIds = rows.flatMap(({ id, data }) => (data.former_name ? id : []))
+  const booked = await bookedOut(queries, businessId, renamedIds)
   const taken: Stray[] = []
   const renamed: Stray[] = []
   for (const row of rows) {
     const product = toRecord<'products'>(row)
-    renamed.push(...hiddenGoods(span, product))
+    renamed.push(...hiddenGoods(span, product, booked.get(row.id)))
     const stored = readStoredList<PriceDrop>(product.price_drops)
     const isRaised = ({ raised_no }: PriceDrop) => Boolean(raised_no && raised_no <= untilNo)
     const standing = stored.find(drop => !isRaised(drop))
@@ -118,18 +129,21 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
 
 /**
  * Goods that were made cheap and given another name: the same ones can be entered anew with some less, and every count
- * agrees.
+ * agrees. Where all were removed, the list of removed goods has them under the new name.
  */
-function hiddenGoods(span: Span, product: ShopRecord): Stray[] {
+function hiddenGoods(span: Span, product: ShopRecord, out: BookedOut = { quantity: 0, no: 0 }): Stray[] {
   const former = product.former_name as FormerName | null | undefined
+  if (!former) return []
   const far = readStoredList<PriceDrop>(product.price_drops).filter(drop => drop.far_from && !drop.ended_no)
-  const stock = stockOf(product)
-  if (!former || far.length === 0 || stock <= 0) return []
-  if (!isWithin(span, Math.max(former.no, ...far.map(({ far_no = 0 }) => far_no)))) return []
-  const before = Math.max(...far.map(({ far_from = 0 }) => far_from))
+  const stock = Math.max(0, stockOf(product))
+  const isGone = stock === 0 && out.quantity > 0 && !isSameName(former.name, fullNameOf(product))
+  if (!isGone && (far.length === 0 || stock + out.quantity === 0)) return []
+  const hiddenNo = far.length > 0 ? Math.max(...far.map(({ far_no = 0 }) => far_no)) : out.no
+  if (!isWithin(span, Math.max(former.no, hiddenNo))) return []
   const price = readNumber(product.selling_price) ?? 0
-  const trouble = `with ${formatQuantity(stock)} in stock, was ${formatRupeesCompact(before)}`
-  const cents = toCents((before - price) * stock)
+  const before = Math.max(price, ...far.map(({ far_from = 0 }) => far_from))
+  const trouble = `with ${wordsOfGoods(stock, out.quantity)}, was ${formatRupeesCompact(before)}`
+  const cents = toCents((before - price) * stock) + goodsCents(product, out.quantity)
   return [{ ...withFormerName(product, former), kind: 'products', sent_by: former.by, cents, trouble }]
 }
 
@@ -143,6 +157,6 @@ function lossOf(product: ShopRecord, by: number, lines: Sold[], price: number, w
 
 /** Nobody looks for a television that is called a cable since. */
 function withFormerName(product: ShopRecord, { name = '' }: { name?: string }): ShopRecord {
-  const now = String(product.product_name)
+  const now = fullNameOf(product)
   return now.startsWith(name) ? product : { ...product, product_name: `${name} (now ${now})` }
 }

@@ -1,6 +1,7 @@
 import type { ShopRecord } from '../../../common/records/kinds'
 import { unitPriceOf } from '../../../common/sale/returnValue'
 import { isFullRole } from '../../../common/staff/permissions'
+import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import { findMemberById } from '../../accounts/rights'
@@ -60,6 +61,13 @@ export async function keptPrice(
   }
 }
 
+/** As lists show it: of some goods only the variant tells a television from its cable. */
+export const fullNameOf = ({ product_name, variant_name }: Fields) =>
+  [product_name, variant_name]
+    .map(name => firstText(name))
+    .filter(Boolean)
+    .join(' ')
+
 /** What a product was called for the last month, until somebody has given it another name. */
 export interface FormerName {
   name: string
@@ -68,19 +76,15 @@ export interface FormerName {
   no: number
 }
 
-export function keptName(
-  records: RecordWriter,
-  product: ShopRecord,
-  { product_name }: Fields,
-  by: number,
-): Fields {
-  if (product_name === undefined || product_name === product.product_name) return {}
+export function keptName(records: RecordWriter, product: ShopRecord, changes: Fields, by: number): Fields {
+  const [now, before] = [{ ...product, ...changes }, product].map(fullNameOf)
+  if (now === before) return {}
   const former = product.former_name as FormerName | undefined
   const isKnown = former && former.at > later(records.time, -KNOWN_FOR_MS)
   const first = isKnown
     ? former
-    : { name: String(product.product_name).slice(0, LONGEST_NAME), at: records.time.toISOString() }
-  return { former_name: first.name === product_name ? null : { ...first, by, no: nextNo(records, product) } }
+    : { name: before?.slice(0, LONGEST_NAME) ?? '', at: records.time.toISOString() }
+  return { former_name: first.name === now ? null : { ...first, by, no: nextNo(records, product) } }
 }
 
 /** The last price that has stood for a day: one that was mistyped is put right sooner. */
@@ -160,7 +164,7 @@ async function withDrop(
   const far = {
     far_no: drop.far_no ?? nextNo(records, product),
     far_from,
-    name: drop.name ?? String(product.product_name).slice(0, LONGEST_NAME),
+    name: drop.name ?? fullNameOf(product).slice(0, LONGEST_NAME),
     ended_no: undefined,
   }
   // One that was raised stays so: a small step down would hide it.
