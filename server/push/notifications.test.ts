@@ -1471,7 +1471,9 @@ test('goods that staff make cheap and call something else are told, a new name o
   await push([edit(tablet, { product_name: 'Paper bag', selling_price: 3 })], { by })
   await push([edit(phone5, { variant_name: 'Pouch', selling_price: 40 })], { by })
   // Among the removed goods it is a bag.
-  await push([remove(watch, 2), edit(watch, { product_name: 'Bag' })], { by })
+  await push([remove(watch, 2)], { by })
+  const bulk = { batch_id: unique('batch'), changes: [edit(watch, { product_name: 'Bag' })] }
+  expect((await by.call('POST', '/api/v1/products/bulk-edit', bulk)).status).toBe(200)
   await push([remove(radio, 10), remove(cup, 1), edit(cup, { product_name: 'Mug' })], { by })
   for (const _ of [1, 2, 3]) await passEvening()
   expect(phone.messages.filter(({ body }) => /renamed/.test(String(body))).map(({ body }) => body)).toEqual([

@@ -5,6 +5,7 @@ import type { Session } from '../../accounts/sessions'
 import type { Database, Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import type { Fields } from '../../records/effects/effects'
+import { keptName } from '../../records/effects/formerPrice'
 import { awaitReferences, resolveReferences } from '../../records/localIds'
 import { findRecords } from '../../records/read'
 import { type RecordWriter, writeRecords } from '../../records/write'
@@ -59,7 +60,11 @@ export async function editProducts(
     await nameReferences(records, businessId, changes)
     for (const [kind, found] of [['products', products] as const, ['stock_movements', movements] as const]) {
       const edits = editsOf(changes.filter(change => change.kind === kind))
-      const updates = found.map(record => ({ record, changes: edits.get(record.id) ?? {} }))
+      const updates = found.map(record => {
+        const edit = edits.get(record.id) ?? {}
+        const kept = kind === 'products' ? keptName(records, record, edit, session.person.id) : {}
+        return { record, changes: { ...edit, ...kept } }
+      })
       const stored = await records.updateAll(kind, updates)
       await awaitReferences(
         records,
