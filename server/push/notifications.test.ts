@@ -1453,7 +1453,7 @@ test('goods that staff make cheap and call something else are told, a new name o
     })
   const [tablet, radio, fan] = [await add('Tablet'), await add('Radio'), await add('Fan')]
   const phone5 = await add('Phone', { variant_name: '5G', initial_stock: 3 })
-  const [watch, cup] = [await add('Watch', { initial_stock: 2 }), await add('Cup', { initial_stock: 2 })]
+  const [watch, cup] = [await add('Watch', { initial_stock: 3 }), await add('Cup', { initial_stock: 2 })]
   const remove = (product_id: number, quantity: number) =>
     create('stock_movement', {
       ...{ product_id, quantity, movement_type: 'out', cost: 1, stock_remove_category: 'Damaged' },
@@ -1475,9 +1475,14 @@ test('goods that staff make cheap and call something else are told, a new name o
   const bulk = { batch_id: unique('batch'), changes: [edit(watch, { product_name: 'Bag' })] }
   expect((await by.call('POST', '/api/v1/products/bulk-edit', bulk)).status).toBe(200)
   await push([remove(radio, 10), remove(cup, 1), edit(cup, { product_name: 'Mug' })], { by })
-  for (const _ of [1, 2, 3]) await passEvening()
+  await passEvening()
+  // Nobody hides it by making it cheap for that evening.
+  await push([edit(watch, { selling_price: 1 })], { by })
+  await passEvening()
+  await push([edit(watch, { selling_price: 40_000 })], { by })
+  await passEvening()
   expect(phone.messages.filter(({ body }) => /renamed/.test(String(body))).map(({ body }) => body)).toEqual([
-    `Rs. 599,850 · renamed by ${by.person.username} · Tablet (now Paper bag) with 10 in stock, was Rs. 40,000, Phone 5G (now Phone Pouch) with 3 in stock, was Rs. 40,000, Watch (now Bag) with 2 booked out by hand, was Rs. 40,000`,
+    `Rs. 639,849 · renamed by ${by.person.username} · Tablet (now Paper bag) with 10 in stock, was Rs. 40,000, Watch (now Bag) with 1 in stock and 2 booked out by hand, was Rs. 40,000, Phone 5G (now Phone Pouch) with 3 in stock, was Rs. 40,000`,
   ])
 })
 

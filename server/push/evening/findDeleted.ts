@@ -49,25 +49,25 @@ export async function bookedOut(queries: Queries, businessId: number, productIds
     `select * from stock_movements
       where business_id = $1 and data->>'product_id' = any($2) and data->>'movement_type' = 'out'
         and coalesce(data->>'movement_id', '') not like 'SALE-%' and created_at > now() - interval '2 weeks'
-        and not array[coalesce(data->>'sent_by', data->>'created_by', '')] ${ARE_OWNERS}`,
+        and not array[coalesce(data->>'sent_by', data->>'created_by', '')] ${ARE_OWNERS}
+      order by id`,
     [businessId, productIds.map(String)],
   )
   for (const row of rows) {
     const movement = toRecord<'stock_movements'>(row)
     const id = Number(movement.product_id)
     if (await isSoldByEdit(queries, movement, id, 0)) continue
-    const { quantity, no } = booked.get(id) ?? { quantity: 0, no: 0 }
-    booked.set(id, {
-      quantity: moveStock(quantity, readNumber(movement.quantity) ?? 0),
-      no: Math.max(no, row.created_no),
-    })
+    const before = booked.get(id) ?? { quantity: 0, no: 0 }
+    const quantity = moveStock(before.quantity, readNumber(movement.quantity) ?? 0)
+    const isMost = quantity > (readNumber(movement.stock_after) ?? 0)
+    booked.set(id, { quantity, no: before.no || (isMost ? row.created_no : 0) })
   }
   return booked
 }
 
 export interface BookedOut {
   quantity: number
-  /** Of the last time. */
+  /** Since when it is more than was left; 0 where it never was. */
   no: number
 }
 

@@ -129,17 +129,23 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
 
 /**
  * Goods that were made cheap and given another name: the same ones can be entered anew with some less, and every count
- * agrees. Where all were removed, the list of removed goods has them under the new name.
+ * agrees. Where most were removed, the list of removed goods has them under the new name.
  */
 function hiddenGoods(span: Span, product: ShopRecord, out: BookedOut = { quantity: 0, no: 0 }): Stray[] {
   const former = product.former_name as FormerName | null | undefined
   if (!former) return []
   const far = readStoredList<PriceDrop>(product.price_drops).filter(drop => drop.far_from && !drop.ended_no)
   const stock = Math.max(0, stockOf(product))
-  const isGone = stock === 0 && out.quantity > 0 && !isSameName(former.name, fullNameOf(product))
-  if (!isGone && (far.length === 0 || stock + out.quantity === 0)) return []
-  const hiddenNo = far.length > 0 ? Math.max(...far.map(({ far_no = 0 }) => far_no)) : out.no
-  if (!isWithin(span, Math.max(former.no, hiddenNo))) return []
+  const isSince = (...numbers: number[]) => isWithin(span, Math.max(former.no, ...numbers))
+  const isCheap =
+    far.length > 0 && stock + out.quantity > 0 && isSince(...far.map(({ far_no = 0 }) => far_no))
+  const isGone =
+    out.no > 0 &&
+    out.quantity > stock &&
+    isSince(out.no) &&
+    isRecent({ day: former.at }, new Date()) &&
+    !isSameName(former.name, fullNameOf(product))
+  if (!isCheap && !isGone) return []
   const price = readNumber(product.selling_price) ?? 0
   const before = Math.max(price, ...far.map(({ far_from = 0 }) => far_from))
   const trouble = `with ${wordsOfGoods(stock, out.quantity)}, was ${formatRupeesCompact(before)}`

@@ -124,7 +124,8 @@ const isFarBelow = (price: number, before: number, { average_cost }: ShopRecord)
   price <= before / 2 || (price <= before * LOWERED_TO && price < (readNumber(average_cost) ?? 0))
 
 /** A price that stays low for longer is the price of the shop. */
-export const isRecent = ({ day }: PriceDrop, now: Date) => day >= later(now, -KNOWN_FOR_MS).slice(0, 10)
+export const isRecent = ({ day }: Pick<PriceDrop, 'day'>, now: Date) =>
+  day >= later(now, -KNOWN_FOR_MS).slice(0, 10)
 
 async function keptDrops(records: RecordWriter, product: ShopRecord, price: number, personId: number) {
   const { business_id, price_drops } = product
