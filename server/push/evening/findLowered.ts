@@ -70,8 +70,14 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
              or data->>'former_name' is not null) order by id`,
     span,
   )
-  const renamedIds = rows.flatMap(({ id, data }) => (data.former_name ? id : []))
-  const booked = await bookedOut(queries, businessId, renamedIds)
+  // Whatever was called otherwise months ago is known by its name.
+  const isRenamed = ({ data }: RecordRow) =>
+    isRecent({ day: String(Object(data.former_name).at ?? '') }, new Date())
+  const booked = await bookedOut(
+    queries,
+    businessId,
+    rows.filter(isRenamed).map(({ id }) => id),
+  )
   const taken: Stray[] = []
   const renamed: Stray[] = []
   for (const row of rows) {
@@ -140,11 +146,7 @@ function hiddenGoods(span: Span, product: ShopRecord, out: BookedOut = { quantit
   const isCheap =
     far.length > 0 && stock + out.quantity > 0 && isSince(...far.map(({ far_no = 0 }) => far_no))
   const isGone =
-    out.no > 0 &&
-    out.quantity > stock &&
-    isSince(out.no) &&
-    isRecent({ day: former.at }, new Date()) &&
-    !isSameName(former.name, fullNameOf(product))
+    out.no > 0 && out.quantity > stock && isSince(out.no) && !isSameName(former.name, fullNameOf(product))
   if (!isCheap && !isGone) return []
   const price = readNumber(product.selling_price) ?? 0
   const before = Math.max(price, ...far.map(({ far_from = 0 }) => far_from))
