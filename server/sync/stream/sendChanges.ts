@@ -1,5 +1,6 @@
 import type { Kind } from '../../../common/records/kinds'
-import { turns } from '../../http/turns'
+import { presentAsker } from '../../database/askers'
+import { fairTurns } from '../../http/turns'
 import type { Batch } from './batch'
 import type { Portion, Position } from './changes'
 import type { StreamDevice } from './device'
@@ -9,8 +10,8 @@ const MAX_OPEN_BATCHES = 4
 /** A device with a full queue stores nothing for a while. */
 const MAX_SILENCE_MS = 10 * 60_000
 
-/** When the shops open, all devices come back at once; their batches would fill the memory. */
-const takeTurn = turns(8)
+/** When the shops open, all devices come back at once; their batches would fill the memory. Each founder's wait for his own. */
+const takeTurn = fairTurns(8)
 
 /** Whoever loses his place in a business must not hear more of it. */
 const PLACES: Kind[] = ['business_users', 'users', 'branches']
@@ -35,7 +36,9 @@ export async function sendChanges(
   let catchup_sent = 0
   for (let isUpToDate = false; !isUpToDate; ) {
     await isReady()
-    await takeTurn(async () => {
+    await takeTurn(presentAsker(), async () => {
+      // It may have gone while it waited.
+      await device.until(() => true)
       const progress = { catchup_sent, catchup_total }
       const { batch, end } = await feed.readMissed(place, position, device.batchSize, progress)
       position = end
