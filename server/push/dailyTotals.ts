@@ -3,6 +3,7 @@ import { counted } from '../../common/text/counted'
 import { formatBusinessDateYmd, getBusinessTimeZone } from '../../common/time/time'
 import type { Database } from '../database/database'
 import type { Ground } from '../http/ground'
+import { fairTurns } from '../http/turns'
 import { listRecords } from '../records/read'
 import { sumToday } from '../sales/today'
 import { LIVE_SUBSCRIPTIONS, listRecipients, type Notice, OF_MANAGERS, tellRecipients } from './deliver'
@@ -10,6 +11,8 @@ import { lookThrough } from './evening/lookThrough'
 import { toNotice } from './notices'
 
 const SENT_FROM = '21:30'
+/** Whoever has many businesses waits for his own, however long their evenings take. */
+const takeTurn = fairTurns(4)
 
 /** Looks at the clock every minute, until the returned function is called. */
 export function startDailyTotals(ground: Ground): () => void {
@@ -38,9 +41,11 @@ export async function sendDailyTotals(
   look: typeof lookThrough = lookThrough,
 ): Promise<void> {
   const { database } = ground
-  const reached = await database.query<{ business_id: number }>(
-    `select distinct member.business_id from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS}`,
+  const reached = await database.query<{ business_id: number; founder: number }>(
+    `select member.business_id, min(coalesce(people.founder_id, people.id)) as founder
+       from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS} group by member.business_id`,
   )
+  const founderOf = new Map(reached.map(row => [row.business_id, String(row.founder)]))
   const businesses = await database.query<Evening>(
     `select id, data->>'timezone' as timezone, day, last_no, reached_no, looked_no,
             created_at > now() - interval '1 week' as is_young
@@ -48,21 +53,24 @@ export async function sendDailyTotals(
       where deleted_at is null and business_id = any($1)`,
     [reached.map(row => row.business_id)],
   )
-  for (const { id, timezone, day, last_no, reached_no, looked_no, is_young } of businesses) {
+  async function tell({ id, timezone, day, last_no, reached_no, looked_no, is_young }: Evening) {
     const timeZone = getBusinessTimeZone(timezone)
     const today = formatBusinessDateYmd(now, timeZone)
-    if (day === today || now.toLocaleTimeString('en-GB', { timeZone }) < SENT_FROM) continue
-    const claimed = await database.query(
-      `insert into daily_total_notices as sent (business_id, day, reached_no, looked_no) values ($1, $2, $3, $4)
-       on conflict (business_id) do update set day = $2, reached_no = $3, looked_no = $4
-        where sent.day < $2 returning day`,
-      [id, today, last_no, reached_no ?? (is_young ? 0 : last_no)],
-    )
-    if (claimed.length === 0) continue
-    const stray = reached_no === null ? [] : await look(database, [id, looked_no ?? reached_no, reached_no])
-    const notices = [...stray, ...(await totalsOf(database, id, timeZone))]
-    await tellRecipients(ground, await listRecipients(database, id), notices)
+    if (day === today || now.toLocaleTimeString('en-GB', { timeZone }) < SENT_FROM) return
+    const notices = await takeTurn(founderOf.get(id) ?? '', async () => {
+      const claimed = await database.query(
+        `insert into daily_total_notices as sent (business_id, day, reached_no, looked_no) values ($1, $2, $3, $4)
+         on conflict (business_id) do update set day = $2, reached_no = $3, looked_no = $4
+          where sent.day < $2 returning day`,
+        [id, today, last_no, reached_no ?? (is_young ? 0 : last_no)],
+      )
+      if (claimed.length === 0) return []
+      const stray = reached_no === null ? [] : await look(database, [id, looked_no ?? reached_no, reached_no])
+      return [...stray, ...(await totalsOf(database, id, timeZone))]
+    })
+    if (notices.length > 0) await tellRecipients(ground, await listRecipients(database, id), notices)
   }
+  await Promise.all(businesses.map(tell))
 }
 
 async function totalsOf(database: Database, business_id: number, timezone: string): Promise<Notice[]> {

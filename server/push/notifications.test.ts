@@ -850,6 +850,20 @@ test('an evening that takes too much time or memory holds up nobody, and its own
   expect(await lookThrough(server.database, [businessId, 0, 1e9], { mostMs: 1 })).toEqual([NOT_FOUND])
 })
 
+test('an evening that takes long holds up no other', async () => {
+  const [slow, other] = [await shopWithPhone(), await shopWithPhone()]
+  const passEvening = eveningsOf(other.server)
+  await passEvening()
+  let end = (_found: []) => {}
+  const found = new Promise<[]>(resolve => {
+    end = resolve
+  })
+  const passed = passEvening(async (_database, [businessId]) => (businessId === slow.businessId ? found : []))
+  await expect.poll(() => other.phone.messages, PATIENCE).toHaveLength(2)
+  end([])
+  await passed
+})
+
 test('money that lies in no drawer or account a day after it came is told once, with who has sent it', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const cashier = await hire(server, businessId, branchId, 'cashier')
