@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { newShop } from '../../accounts/testing'
+import { openSession } from '../../accounts/sessions'
+import { businessForm, callerOf, newShop } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
-import { testServer } from '../../testing'
+import { testServer, unique } from '../../testing'
 import { emptyCopy, greet, loadFrames, startDownload, storeBatch } from './testing'
 
 const DAY_MS = 24 * 3600_000
@@ -158,15 +159,24 @@ test.each([
   expect(await socket.next('changes_batch')).toMatchObject({ live: true })
 })
 
-test('many older devices of a shop wait for each other, and those of other shops for none of them', async () => {
-  const { address, owner } = await openShop()
+test('many older devices of a founder wait for each other, and those of others for none of them', async () => {
+  const shop = await openShop()
+  const { address, owner, database } = shop
   const download = async (caller = owner) => (await startDownload(address, caller, { features: [] })).socket
   const crowd = await Promise.all(Array.from({ length: 8 }, () => download()))
   for (const socket of crowd) await socket.next('initial_batch')
   const ninth = await download()
+  const business = await owner.call('POST', '/api/v1/branches/businesses', businessForm(unique('second')))
+  const branch = await owner.call('POST', '/api/v1/branches/branches', {
+    business_id: business.body.data.id,
+    branch_name: 'Main',
+  })
+  const place = { businessId: business.body.data.id, branchId: branch.body.data.id }
+  const token = await openSession(database, owner.person.id, place, unique('till'))
+  const elsewhere = await download(callerOf(shop, owner.person, token))
   const neighbour = await openShop()
   await (await download(neighbour.owner)).next('initial_batch')
-  expect(ninth.waiting).toEqual([])
+  expect([...ninth.waiting, ...elsewhere.waiting]).toEqual([])
   await crowd[0]?.close()
   await ninth.next('initial_batch')
 })

@@ -1,10 +1,11 @@
 import { z } from 'zod'
+import { presentAsker } from '../../database/askers'
 import { fairTurns } from '../../http/turns'
 import { sha256 } from './batch'
 import type { StreamDevice } from './device'
 import { storeFile } from './files'
 import { type Cut, type Frame, type FrameMark, kindsDone, readFrames, STAGES } from './snapshotFrames'
-import { frameMessage, inTurnOf, type Snapshot, type Snapshots, storeFrames, takeCut } from './snapshots'
+import { frameMessage, packInTurn, type Snapshot, type Snapshots, storeFrames, takeCut } from './snapshots'
 
 /** A device that has not stored a batch for this long has failed to, and says so by silence only. */
 const MAX_SILENCE_MS = 120_000
@@ -68,7 +69,7 @@ async function sendOneFile(device: StreamDevice, cut: Cut, after?: FrameMark): P
   const { database, place } = device
   const snap_wm = { phase: 'initial', ...cut, done: true }
   const frames = readFrames(database, place, cut, { after })
-  const file = await inTurnOf(place, async () => {
+  const file = await packInTurn(async () => {
     // Nobody packs it for a device that has gone.
     await device.until(() => true)
     return storeFrames(database, place, cut, frames, snap_wm)
@@ -79,7 +80,7 @@ async function sendOneFile(device: StreamDevice, cut: Cut, after?: FrameMark): P
 }
 
 const sendFrames: typeof sendOneFile = (device, cut, after) =>
-  takeTurn(String(device.place.businessId), () => sendEachFrame(device, cut, after))
+  takeTurn(presentAsker(), () => sendEachFrame(device, cut, after))
 
 async function sendEachFrame(device: StreamDevice, cut: Cut, after?: FrameMark): Promise<number> {
   const { database, place } = device

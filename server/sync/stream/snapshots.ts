@@ -1,4 +1,5 @@
 import type { Message } from '../../accounts/deviceSockets'
+import { presentAsker } from '../../database/askers'
 import type { Database } from '../../database/database'
 import { fairTurns } from '../../http/turns'
 import { writeRecords } from '../../records/write'
@@ -14,9 +15,9 @@ const MAX_CHANGES_SINCE = 1_000
 /** After a restored backup every branch of every business needs one. */
 const takeTurn = fairTurns(4)
 
-/** The data of a branch is read and packed for one device of its business after the other. */
-export const inTurnOf = <Result>({ businessId }: Place, work: () => Promise<Result>): Promise<Result> =>
-  takeTurn(String(businessId), work)
+/** The data of a branch is read and packed for one device after the other, of all businesses that one founder has. */
+export const packInTurn = <Result>(work: () => Promise<Result>): Promise<Result> =>
+  takeTurn(presentAsker(), work)
 
 /** The message `initial_stage_download`. */
 export interface Stage extends Message {
@@ -87,7 +88,7 @@ export class Snapshots {
     const { no } = await newestPosition(this.database, place.businessId)
     let last: Promise<unknown> = Promise.resolve()
     const stages = STAGES.map((_steps, index) => {
-      const stage = last.then(() => inTurnOf(place, () => this.buildStage(place, cut, index + 1)))
+      const stage = last.then(() => packInTurn(() => this.buildStage(place, cut, index + 1)))
       last = stage
       return stage
     })
