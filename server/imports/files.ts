@@ -42,7 +42,7 @@ export async function storeFile(
   const { progress = {}, ...settings } = upload.state
   const isReset = deleted !== undefined
   const given = { path: upload.path, isReset, mapping: settings.columnMapping }
-  const read = await runWorkbookJob('read', given, businessId)
+  const read = await runWorkbookJob('read', given)
   const sizeOf = (list: { length: number }[]) => sumOf(list, ({ length }) => length)
   const unpacked = read.contents.filter(({ kind }) => kind !== 'workbook').map(({ bytes }) => bytes)
   // The workbook was counted as it came. Its photos take as much again, and a small one can unpack into hundreds of megabytes.
@@ -102,6 +102,6 @@ export async function writeWorkbook(queries: Queries, key: FileKey): Promise<Buf
     key,
   )
   const { state } = await readState(queries, key)
-  const bytes = await runWorkbookJob('write', { pieces: pieces.map(piece => piece.bytes), state }, key[0])
+  const bytes = await runWorkbookJob('write', { pieces: pieces.map(piece => piece.bytes), state })
   return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
 }

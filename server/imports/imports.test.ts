@@ -6,10 +6,12 @@ import { addPhoto, openSheet, PHOTO, supplierWorkbook } from '../../common/impor
 import { createPushService } from '../../outside/pushService'
 import { findMembership, joinBusiness } from '../accounts/people'
 import { hire, newShop } from '../accounts/testing'
+import { askFor } from '../database/askers'
 import { countFile } from '../http/fileAllowance'
 import type { Ground } from '../http/ground'
 import { writeRecords } from '../records/write'
 import { testServer } from '../testing'
+import { runWorkbookJob } from './workbookJobs'
 
 const LIST = await supplierWorkbook(
   [
@@ -314,4 +316,14 @@ test('hostile files and ids are refused in one sentence, and the server goes on'
   )
   expect((await stranger.owner.call('GET', asHisOwn)).status).toBe(404)
   expect((await stranger.owner.call('GET', at('/rows'))).body.rows).toEqual([])
+})
+
+test('workbooks of one founder wait for each other, whichever business they are of', async () => {
+  const ended: string[] = []
+  const read = (founder: string) =>
+    askFor([founder], () => runWorkbookJob('read', { path: '/none', isReset: false }))
+      .catch(() => {})
+      .then(() => ended.push(founder))
+  await Promise.all(['one', 'one', 'one', 'other'].map(read))
+  expect(ended).toEqual(['one', 'other', 'one', 'one'])
 })

@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import { MOST_WORKBOOK_MS, WORKBOOK_TOO_SLOW } from '../../common/imports/loadList'
+import { presentAsker } from '../database/askers'
 import { Refusal } from '../http/refusal'
 import { fairTurns } from '../http/turns'
 import type { Jobs } from './workbookThread'
@@ -14,7 +15,6 @@ const takeTurn = fairTurns(1)
 export function runWorkbookJob<Job extends keyof Jobs>(
   job: Job,
   given: Parameters<Jobs[Job]>[0],
-  businessId?: number,
 ): Promise<ReturnType<Jobs[Job]>> {
   const run = () => {
     const resourceLimits = { maxOldGenerationSizeMb: 1024 }
@@ -37,5 +37,5 @@ export function runWorkbookJob<Job extends keyof Jobs>(
       return thread.terminate()
     })
   }
-  return takeTurn(String(businessId), run)
+  return takeTurn(presentAsker(), run)
 }

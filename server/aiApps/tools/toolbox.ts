@@ -3,6 +3,7 @@ import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
 import { listManagedBranches } from '../../accounts/managedBranches'
 import { requireMember } from '../../accounts/rights'
+import { answererOf } from '../../http/addressLimit'
 import type { Ground } from '../../http/ground'
 import { Refusal, refusalOf } from '../../http/refusal'
 import { fairTurns } from '../../http/turns'
@@ -38,8 +39,8 @@ const takeTurn = fairTurns(1)
 const LETTERS_A_MS = 2000
 
 /** Apps read on and on, and everybody's sales wait meanwhile: so after each answer come four times as long for others. */
-const leaveTime = (grantId: number, ask: () => Promise<string>) =>
-  takeTurn(String(grantId), async () => {
+const leaveTime = ({ person }: Grant, ask: () => Promise<string>) =>
+  takeTurn(String(answererOf(person)), async () => {
     const text = await ask()
     await sleep(text.length / LETTERS_A_MS)
     return text
@@ -69,7 +70,7 @@ export function createToolbox(server: McpServer, ground: Ground, grant: Grant, o
         const { business_id = grant.business_id, branch_id = grant.branch_id } = target.parse(given)
         const at = await enter({ business_id, branch_id }, does)
         const ask = async () => JSON.stringify(await run(z.object(takes).parse(given), at))
-        const text = does === 'changes' ? await ask() : await leaveTime(grant.id, ask)
+        const text = does === 'changes' ? await ask() : await leaveTime(grant, ask)
         return { content: [{ type: 'text', text }] }
       } catch (error) {
         const refusal = refusalOf(error)

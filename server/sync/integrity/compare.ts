@@ -7,6 +7,7 @@ import {
   isIntegrityTable,
   isPartOfSale,
 } from '../../../common/records/fingerprints'
+import { presentAsker } from '../../database/askers'
 import type { Queries } from '../../database/database'
 import { isListOf, isMapOf } from '../../http/longLists'
 import { fairTurns } from '../../http/turns'
@@ -104,7 +105,7 @@ const LONG_LIST = 20_000
 const ROWS_A_MS = 100
 
 export const readHashes = (comparison: Comparison): Promise<RowHash[]> =>
-  takeTurn(String(comparison.place.businessId), async () => {
+  takeTurn(presentAsker(), async () => {
     const rows = await select<RowHash>(`id, ${hashOf('fingerprint')} as h`, comparison, 'order by id')
     if (rows.length > LONG_LIST) await sleep(rows.length / ROWS_A_MS)
     return rows

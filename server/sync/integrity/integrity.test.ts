@@ -6,9 +6,12 @@ import {
   sha256Hex,
 } from '../../../common/records/fingerprints'
 import { hire } from '../../accounts/testing'
+import { askFor } from '../../database/askers'
+import type { Queries } from '../../database/database'
 import { writeRecords } from '../../records/write'
 import { pushingShop, sale } from '../push/testing'
 import { loadFrames, startDownload } from '../stream/testing'
+import { readHashes } from './compare'
 
 const TABLES = Object.keys(INTEGRITY_TABLES) as IntegrityTable[]
 const days = (count: number) => new Date(Date.now() - count * 24 * 3600_000).toISOString()
@@ -200,4 +203,18 @@ test('what a device lacks comes in small batches, since each stays in memory unt
   socket.send({ type: 'integrity_v2_start', request_id: 'all', ...question })
   const { rows } = (await socket.next('integrity_v2_batch')) as { rows: unknown[] }
   expect(rows.length).toBeLessThan(50)
+})
+
+test('whoever compares in many businesses waits for his own, and nobody else for all of them', async () => {
+  const compared: unknown[] = []
+  const query = async (_sql: string, [businessId]: unknown[]) => {
+    compared.push(businessId)
+    return []
+  }
+  const compare = (founder: string, businessId: number) => {
+    const place = { businessId, branchId: null }
+    return askFor([founder], () => readHashes({ queries: { query } as Queries, place, table: 'products' }))
+  }
+  await Promise.all([compare('one', 1), compare('one', 2), compare('one', 3), compare('other', 4)])
+  expect(compared).toEqual([1, 4, 2, 3])
 })
