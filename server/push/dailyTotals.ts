@@ -11,8 +11,8 @@ import { lookThrough } from './evening/lookThrough'
 import { toNotice } from './notices'
 
 const SENT_FROM = '21:30'
-/** Whoever has many businesses waits for his own, however long their evenings take. */
-const takeTurn = fairTurns(4)
+/** Each may take a gigabyte. Whoever has many businesses waits for his own, however long their evenings take. */
+const takeTurn = fairTurns(2)
 
 /** Looks at the clock every minute, until the returned function is called. */
 export function startDailyTotals(ground: Ground): () => void {

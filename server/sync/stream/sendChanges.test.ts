@@ -15,7 +15,7 @@ test('however many devices of one founder have missed something, those of others
   }
   for (let device = 0; device < 20; device++) comeBack('founder 1', 1)
   comeBack('founder 2', 2)
-  await vi.waitFor(() => expect(readMissed).toHaveBeenCalledTimes(2))
+  await vi.waitFor(() => expect(readMissed).toHaveBeenCalledTimes(5))
   expect(readMissed).toHaveBeenLastCalledWith(
     { businessId: 2, branchId: null },
     expect.anything(),

@@ -11,7 +11,7 @@ const MAX_OPEN_BATCHES = 4
 const MAX_SILENCE_MS = 10 * 60_000
 
 /** When the shops open, all devices come back at once; their batches would fill the memory. Each founder's wait for his own. */
-const takeTurn = fairTurns(8)
+const takeTurn = fairTurns(8, 4)
 
 /** Whoever loses his place in a business must not hear more of it. */
 const PLACES: Kind[] = ['business_users', 'users', 'branches']
