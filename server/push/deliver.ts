@@ -129,8 +129,8 @@ export async function deliver(ground: Ground, to: Subscription, notice: Notice):
   const { endpoint, p256dh, auth } = to
   const { platformOwnerEmail } = ground.config
   const payload = { timestamp: Date.now(), ...shortened(notice) }
-  if (!p256dh || !auth) return keepForApp(ground.database, endpoint, payload)
   try {
+    if (!p256dh || !auth) return await keepForApp(ground.database, endpoint, payload)
     const vapidDetails = {
       subject: `mailto:${platformOwnerEmail || 'nobody@example.org'}`,
       ...(await readPushKeys(ground)),

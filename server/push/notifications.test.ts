@@ -81,6 +81,26 @@ test('what nobody can read any more is told as one, and others hear at once', as
   expect(many.phone.messages.length).toBeLessThan(250)
 })
 
+test('a sign that is cut in two keeps neither a notice nor a new name away', async () => {
+  const { push, addProduct, owner } = await shopWithPhone()
+  const app = { device_id: 'phone' }
+  expect((await owner.call('POST', `${PATH}/app-alerts`, app)).status).toBe(200)
+  const long = `${'x'.repeat(99)}😀 and more`
+  const product = await addProduct({ product_name: long })
+  const rename: Sent = {
+    entity: 'product',
+    action: 'update',
+    entity_id: product,
+    data: { product_name: 'Tea' },
+  }
+  const expense = (description: string) =>
+    create('expense', { amount: 5000, description, expense_date: daysFromNow(0).slice(0, 10) })
+  expect((await push([rename, expense(long), expense('milk')])).errors).toEqual([])
+  const alerts = async () =>
+    JSON.stringify((await owner.call('POST', `${PATH}/app-alerts`, { ...app, shown: [] })).body)
+  await expect.poll(alerts, PATIENCE).toContain('milk')
+})
+
 test('admins with hundreds of devices keep no notice from the owner', async () => {
   const { owner, server, businessId, branchId, push, phone, phoneOf } = await shopWithPhone()
   const admin = await hire(server, businessId, branchId, 'admin')

@@ -5,7 +5,13 @@ export const LONGEST_BODY = 500
  * records, and nobody waits until all of it is looked at.
  */
 const cut = (text: string, most: number) => {
-  const characters = [...text.slice(0, 2 * most + 1).replace(/\p{Cc}+/gu, ' ')]
+  // Somebody may have cut it before, in the middle of a sign.
+  const characters = [
+    ...text
+      .slice(0, 2 * most + 1)
+      .toWellFormed()
+      .replace(/\p{Cc}+/gu, ' '),
+  ]
   return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : characters.join('')
 }
 

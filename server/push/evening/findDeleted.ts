@@ -21,6 +21,7 @@ import {
   type Span,
   type Stray,
   type Strays,
+  withFormerName,
 } from './strays'
 
 /**
@@ -114,7 +115,8 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
   const taken = rows.flatMap((row): Stray[] => {
     const stored = toRecord<'customers'>(row)
     const departure = readStoredList<Fields>(stored.departures).findLast(({ no }) => isWithin(span, no))
-    const record: ShopRecord = { ...stored, kind: row.kind, deleted_by: departure?.by }
+    const named = row.kind === 'products' ? withFormerName(stored, Object(stored.former_name)) : stored
+    const record: ShopRecord = { ...named, kind: row.kind, deleted_by: departure?.by }
     const boughtCents = bought.get(row.id)
     if (boughtCents !== undefined)
       return boughtCents > 0 ? [{ ...record, cents: boughtCents, trouble: 'who bought on credit' }] : []

@@ -21,7 +21,15 @@ import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { type RecordRow, toRecord } from '../../records/read'
 import { type BookedOut, bookedOut, wordsOfGoods } from './findDeleted'
 import { isSameName } from './findOpened'
-import { goodsCents, hasNumberIn, isWithin, type Span, type Stray, type Strays } from './strays'
+import {
+  goodsCents,
+  hasNumberIn,
+  isWithin,
+  type Span,
+  type Stray,
+  type Strays,
+  withFormerName,
+} from './strays'
 
 interface Sold {
   no: number
@@ -139,7 +147,9 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
  */
 function hiddenGoods(span: Span, product: ShopRecord, out: BookedOut = { quantity: 0, no: 0 }): Stray[] {
   const former = product.former_name as FormerName | null | undefined
-  if (!former) return []
+  // Of those that left the lists lately it is told with them.
+  const hasLeft = readStoredList<Fields>(product.departures).some(({ no }) => isWithin(span, no))
+  if (!former || (hasLeft && !isListed('products', product))) return []
   const far = readStoredList<PriceDrop>(product.price_drops).filter(drop => drop.far_from && !drop.ended_no)
   const stock = Math.max(0, stockOf(product))
   const isSince = (...numbers: number[]) => isWithin(span, Math.max(former.no, ...numbers))
@@ -161,10 +171,4 @@ function lossOf(product: ShopRecord, by: number, lines: Sold[], price: number, w
   const [lowest, other] = [Math.min(...sold.map(line => line.price)), price].map(formatRupeesCompact)
   const trouble = `sold at ${lowest}, ${word} ${other}`
   return cents > ROUNDED_CENTS ? [{ ...product, kind: 'products', sent_by: by, cents, trouble }] : []
-}
-
-/** Nobody looks for a television that is called a cable since. */
-function withFormerName(product: ShopRecord, { name = '' }: { name?: string }): ShopRecord {
-  const now = fullNameOf(product)
-  return now.startsWith(name) ? product : { ...product, product_name: `${name} (now ${now})` }
 }

@@ -15,6 +15,7 @@ import { MOST_EDITS } from '../../records/effects/billEdits'
 import { DAY_MS } from '../../records/effects/closeFigures'
 import { findDebtor, unowedCents } from '../../records/effects/debtors'
 import type { Fields } from '../../records/effects/effects'
+import { isOfOrder } from '../../records/effects/intoDrawers'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { missingCents } from '../../records/effects/unpaid'
 import { type RecordRow, toRecord } from '../../records/read'
@@ -125,7 +126,8 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
     const sum = kind === 'sales' ? record.total_amount : record.amount
     const isNew = created_no > span[1]
     const isOld = changed_at.getTime() - getApiDateTimeMs(datedAt) > 7 * DAY_MS
-    if (isNew && (isOld || (is_late && (await isCounting(queries, record)))))
+    const isLate = is_late && !(await isOfOrder(queries, record)) && (await isCounting(queries, record))
+    if (isNew && (isOld || isLate))
       taken.push({
         ...record,
         // Goods that were given away are none the cheaper.

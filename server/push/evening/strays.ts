@@ -8,7 +8,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
-import { isRecent, type PriceDrop } from '../../records/effects/formerPrice'
+import { fullNameOf, isRecent, type PriceDrop } from '../../records/effects/formerPrice'
 import { readBranchSwitches } from '../../settings/routes'
 
 // What the searches of the evening share.
@@ -147,3 +147,9 @@ export function addedIn(span: Span, row: Row, centsOf: (row: Row) => number): nu
 export const hasNumberIn = (list: string, path: string, after: string, until: string) =>
   `jsonb_path_exists(${list}, '${path} ? (@ > $after && @ <= $until)',
     jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
+
+/** Nobody looks for a television that is called a cable since. */
+export function withFormerName(product: ShopRecord, { name = '' }: { name?: string }): ShopRecord {
+  const now = fullNameOf(product)
+  return now.startsWith(name) ? product : { ...product, product_name: `${name} (now ${now})` }
+}

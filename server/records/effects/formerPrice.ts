@@ -83,7 +83,7 @@ export function keptName(records: RecordWriter, product: ShopRecord, changes: Fi
   const isKnown = former && former.at > later(records.time, -KNOWN_FOR_MS)
   const first = isKnown
     ? former
-    : { name: before?.slice(0, LONGEST_NAME) ?? '', at: records.time.toISOString() }
+    : { name: before?.slice(0, LONGEST_NAME).toWellFormed() ?? '', at: records.time.toISOString() }
   return { former_name: first.name === now ? null : { ...first, by, no: nextNo(records, product) } }
 }
 
@@ -165,7 +165,7 @@ async function withDrop(
   const far = {
     far_no: drop.far_no ?? nextNo(records, product),
     far_from,
-    name: drop.name ?? fullNameOf(product).slice(0, LONGEST_NAME),
+    name: drop.name ?? fullNameOf(product).slice(0, LONGEST_NAME).toWellFormed(),
     ended_no: undefined,
   }
   // One that was raised stays so: a small step down would hide it.

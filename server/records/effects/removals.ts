@@ -16,8 +16,8 @@ import { linesOfSale } from './returns'
 /** Lists know sales by these words. The server books what bills sell, so no movement of a device is one. */
 const SAYS_SOLD = /^\s*sale\s*:|pos\s+sale/gi
 
-/** Nobody can read these signs, and some stand behind the end of every list. */
-const UNLISTED = /[^\p{L}\p{M}\p{N}\p{P}\p{S}\p{Zs}]/gu
+/** Nobody can read these signs, and some stand behind the end of every list. Sinhala needs two that are joined by one. */
+const UNLISTED = /[^\p{L}\p{M}\p{N}\p{P}\p{S}\p{Zs}\u200c\u200d]/gu
 
 /** Whether goods went out otherwise than by a bill, which tells them itself. */
 export const isTakenOut = ({ movement_type, notes }: Fields) =>
@@ -36,7 +36,7 @@ export async function removalOf(
   const { business_id, notes, stock_remove_category, movement_id, sent_by, created_by, created_at } = row
   const senderId = Number(sent_by ?? created_by) || 0
   const category = firstText(stock_remove_category).replace(UNLISTED, '').trim()
-  const isListed = category !== ''
+  const isListed = /[^\s\u200c\u200d]/.test(category)
   const isLate = records.time.getTime() - getApiDateTimeMs(created_at) > 7 * DAY_MS
   const sender =
     senderId && (isLate || !isListed) ? await findMemberById(records, senderId, business_id) : null
@@ -49,7 +49,7 @@ export async function removalOf(
     ...(isTaken && isHidden && { created_at: records.time.toISOString() }),
     ...(typeof notes === 'string' && { notes: notes.replace(SAYS_SOLD, 'Not sold') }),
     // The list of removed goods leaves out what has none.
-    stock_remove_category: category || null,
+    stock_remove_category: isListed ? category : null,
     ...(isTaken && mayNot && !isListed && { stock_remove_category: STOCK_BALANCE }),
     // Devices forget after some months what a bill took.
     ...(String(movement_id).startsWith('SALE-') && { movement_id: null }),

@@ -9,6 +9,8 @@ import { frameMessage, packInTurn, type Snapshot, type Snapshots, storeFrames, t
 
 /** A device that has not stored a batch for this long has failed to, and says so by silence only. */
 const MAX_SILENCE_MS = 120_000
+/** It loads a file first, on whatever line it has. */
+const MAX_LOADING_MS = 600_000
 
 /** Each keeps the rows that it has sent until they are stored, and only devices of older versions get them so. */
 const takeTurn = fairTurns(40, 8)
@@ -110,7 +112,7 @@ async function sendFrameFile(device: StreamDevice, cut: Cut, frame: Frame): Prom
     content_sha256: sha256(content),
     batch_rows: count,
   })
-  const stored = device.confirms(snap_wm).then(() => true)
+  const stored = device.confirms(snap_wm, MAX_LOADING_MS).then(() => true)
   const refused = device.until(() => device.refusedFile === file.download_id).then(() => false)
   return Promise.race([stored, refused])
 }
