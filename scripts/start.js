@@ -6,6 +6,8 @@ import { build, installPackages, root } from './setup.js'
 const LOOK_EVERY_MS = 5000
 const MOST_SILENT_LOOKS = 12
 
+const LONGEST_END_MS = 20_000
+
 await installPackages()
 await build()
 
@@ -17,7 +19,8 @@ let isEnding = false
 function start() {
   // Until it runs, it may have a large database to put in order.
   let silentLooks = Number.NEGATIVE_INFINITY
-  server = spawn(process.execPath, ['--enable-source-maps', join(root, 'dist/server/main.js')], {
+  const flags = [...process.execArgv, '--enable-source-maps']
+  server = spawn(process.execPath, [...flags, join(root, 'dist/server/main.js')], {
     env: { ...process.env, NODE_ENV: 'production' },
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
   })
@@ -36,11 +39,13 @@ function start() {
   })
 }
 
-function end(signal) {
+function end() {
   isEnding = true
   // Between two of them there is nothing to end.
   if (server.exitCode !== null || server.signalCode) process.exit(0)
-  server.kill(signal)
+  // On Windows a signal would end it at once.
+  server.send('end')
+  setTimeout(() => server.kill('SIGKILL'), LONGEST_END_MS).unref()
 }
 process.on('SIGTERM', end)
 process.on('SIGINT', end)

@@ -89,6 +89,7 @@ const TELL_EVERY_MS = 5000
 /** Whoever has started this process starts it again when it ends or tells nothing any more, and it ends with him. */
 if (process.send) {
   process.on('disconnect', () => process.exit(1))
+  process.on('message', end)
   const tell = () => process.send?.('alive')
   started.then(
     () => {

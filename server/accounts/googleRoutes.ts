@@ -30,8 +30,8 @@ export async function googleRoutes(app: FastifyInstance, ground: Ground): Promis
     const form = exchange.parse(request.body)
     const identity = await verify(form.id_token)
     const [known] = await ground.database.query<Person>(
-      'update people set google_email = $2 where google_uid = $1 returning *',
-      [identity.uid, identity.email],
+      'update people set google_email = case when $3 then $2 else google_email end where google_uid = $1 returning *',
+      [identity.uid, identity.email, identity.isEmailVerified],
     )
     const person = known ?? (await connectAccount(ground.database, identity, form, request.ip))
     return signInAgain(ground, person, form)
@@ -131,6 +131,7 @@ async function leaveMaker(database: Database, { id, home_business_id }: Person):
            select business_id, branches.id, $2, $3, owner.id
              from branches, (select (data->>'user_id')::bigint as id from business_users
                               where business_id = $1 and data->>'role' = 'owner' and deleted_at is null
+                                and (data->>'is_active')::boolean
                               order by id limit 1) owner
             where business_id = $1 and deleted_at is null and ($4::bigint[] is null or branches.id = any($4))
             order by branches.id limit 1 on conflict do nothing`,

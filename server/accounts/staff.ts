@@ -160,7 +160,14 @@ export async function changeStaffAccount(
   if (opensAccount && (personId === employer.personId || isFullRole(membership.role)))
     await requireOwnPassword(employer, current_password)
   await requireFreePhone(database, account.phone ?? null, personId)
-  if (person && opensOther) {
+  await requireFreeNames(database, account, personId)
+  // A new user name alone opens nothing.
+  const isOpener =
+    password !== undefined ||
+    (['email', 'phone'] as const).some(
+      name => account[name] !== undefined && (account[name] || null) !== person?.[name],
+    )
+  if (person && opensOther && isOpener) {
     await noteOpener(database, employer, personId)
     // Until this was noted, he could still join another business.
     await requireAllRightsOf(employer, person)

@@ -72,7 +72,7 @@ export async function requireOwnSignIn(
   if (opener !== null && !(businessId && (await isManagerOf(ground, opener, businessId))))
     throw new Refusal(
       409,
-      'Somebody else has set your password or mobile number, and could sign in there in your name. First sign out, press "Forgot password?" and choose a password of your own.',
+      'Somebody else has set your password or mobile number, and could sign in there in your name. First sign out, press "Forgot password?" and choose a password of your own. If no code comes, ask the shop that made your account to enter your mobile number.',
     )
 }
 

@@ -109,7 +109,7 @@ export const messagePage = {
     'This bill is not here yet',
     'If you have just paid, the shop may still be sending it. Please try again in a few minutes, or compare the number with your receipt.',
   ),
-  tooMany: message('One moment, please', 'Many bills were opened from here. Please try again in a minute.'),
+  tooMany: message('One moment, please', 'Many bills were opened from here. Please try again later.'),
   unavailable: message(
     'The bill cannot be shown now',
     'Something went wrong on our side. Please try again in a minute.',

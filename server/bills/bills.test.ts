@@ -142,7 +142,7 @@ test('links of other forms lead to the bill, and nobody tries many numbers', asy
   expect(await statusOf('/b/another', '2001:db8:0:100::1')).toBe(404)
   // A line may have hundreds of networks.
   const guesses = await Promise.all(
-    Array.from({ length: 250 }, (_, n) => statusOf(`/b/guess${n}`, `2001:db8:0:${n}55::1`)),
+    Array.from({ length: 550 }, (_, n) => statusOf(`/b/guess${n}`, `2001:db8:0:${n}5::1`)),
   )
   expect(guesses.at(-1)).toBe(429)
   expect(await statusOf(`/b/${numberOf(bill)}`, '2001:db8:1::1')).toBe(200)

@@ -18,7 +18,7 @@ const BACK_FOR_A_BILL = -0.9
 /** A page takes a moment for each, in which no till is heard. */
 const MANY_LINES = 200
 /** Of one line, however many networks it has: customers scan numbers, and a till sends a bill within moments. */
-const MISSES_AN_HOUR = 200
+const MISSES_AN_HOUR = 500
 /** Of bills with as many, for one line: it may have hundreds of networks. */
 const LONG_PER_MINUTE = 60
 const TOO_MANY = 'Too many bills were asked for. Please wait a minute.'

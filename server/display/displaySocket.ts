@@ -22,7 +22,8 @@ const MOST_REFUSED_PER_ADDRESS = 50
 
 /** Of one till, in each server process. */
 const MOST_DISPLAYS = 20
-const MOST_OF_A_BUSINESS = 200
+/** Those of a chain come back while their former sockets still count. */
+const MOST_OF_A_BUSINESS = 1000
 const SETTINGS_EVERY_MS = 300
 /** Whoever reads none of his carts would have the server keep them. */
 const MOST_UNREAD_BYTES = 4_000_000
@@ -186,14 +187,12 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     const till = await tillOfToken(database, token)
     if (socket.readyState !== socket.OPEN) return
     if (till) {
-      for (const leave of [
+      const places = [
         takePlaceOfBusiness(String(till.businessId)),
         takePlace(JSON.stringify([till.businessId, till.deviceId])),
-      ]) {
-        if (!leave) return socket.close(1008, NOT_PAIRED)
-        socket.once('close', leave)
-      }
-      return serve(socket, till, token)
+      ]
+      for (const leave of places) if (leave) socket.once('close', leave)
+      return places.every(Boolean) ? serve(socket, till, token) : socket.close(1008, NOT_PAIRED)
     }
     const leave = waitHere(request)
     if (!leave) return socket.terminate()

@@ -52,9 +52,9 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const kind = isBulk ? 'bulk' : 'sales'
     // A request without a text may make a row, too.
     const rows = text.length > 0 ? objects : 1
-    // What is only compared or passed on is gone after a minute.
+    // What is only compared or passed on is gone after a minute: bills of a whole day, at each scan, for displays.
     const isPassing = sender.routeOptions?.config.storesNothing
-    const bytes = isPassing ? text.length / 2 : text.length + rows * BYTES_OF_A_ROW
+    const bytes = isPassing ? text.length / 20 : text.length + rows * BYTES_OF_A_ROW
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
       !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, bytes)

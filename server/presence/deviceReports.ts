@@ -27,8 +27,10 @@ const LONGEST_PREVIEW = 200_000
 function withoutSecrets(rows: unknown[]): unknown[] {
   let room = LONGEST_PREVIEW
   return redact(rows.slice(0, 15)).filter(row => {
-    room -= JSON.stringify(row ?? null).length
-    return room > 0
+    const { length } = JSON.stringify(row ?? null)
+    if (length > room) return false
+    room -= length
+    return true
   })
 }
 

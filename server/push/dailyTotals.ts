@@ -13,6 +13,8 @@ import { toNotice } from './notices'
 const SENT_FROM = '21:30'
 /** Each may take a gigabyte. Whoever has many businesses waits for his own, however long their evenings take. */
 const takeTurn = fairTurns(2)
+/** The next minute looks at the clock again, and they still wait. */
+const waiting = new Set<number>()
 
 /** Looks at the clock every minute, until the returned function is called. */
 export function startDailyTotals(ground: Ground): () => void {
@@ -57,6 +59,8 @@ export async function sendDailyTotals(
     const timeZone = getBusinessTimeZone(timezone)
     const today = formatBusinessDateYmd(now, timeZone)
     if (day === today || now.toLocaleTimeString('en-GB', { timeZone }) < SENT_FROM) return
+    if (waiting.has(id)) return
+    waiting.add(id)
     const notices = await takeTurn(founderOf.get(id) ?? '', async () => {
       const claimed = await database.query(
         `insert into daily_total_notices as sent (business_id, day, reached_no, looked_no) values ($1, $2, $3, $4)
@@ -67,7 +71,7 @@ export async function sendDailyTotals(
       if (claimed.length === 0) return []
       const stray = reached_no === null ? [] : await look(database, [id, looked_no ?? reached_no, reached_no])
       return [...stray, ...(await totalsOf(database, id, timeZone))]
-    })
+    }).finally(() => waiting.delete(id))
     if (notices.length > 0) await tellRecipients(ground, await listRecipients(database, id), notices)
   }
   await Promise.all(businesses.map(tell))
