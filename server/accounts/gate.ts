@@ -76,16 +76,15 @@ export const SESSION_ENDED = 'Your session has ended. Please sign in again.'
 export async function askedBy(ground: Ground, request: FastifyRequest): Promise<Session | null> {
   const token = tokenOf(request)
   if (!token) return null
-  const asker = shownAsker(request)
-  const askers = asker ? [asker, asker.split(' ')[0] ?? asker] : [networkOf(request.ip)]
+  const askers = shownTokens.get(token) ?? [networkOf(request.ip)]
   const session = await askFor(askers, () => findSession(ground, token))
   if (session && shownTokens.size >= MOST_SHOWN) shownTokens.clear()
-  if (session) shownTokens.set(token, askerWith(token, session))
+  if (session) shownTokens.set(token, askersWith(token, session))
   return session
 }
 
-/** Tokens that have proved good of late, each with its asker. */
-const shownTokens = new Map<string, string>()
+/** Tokens that have proved good of late, each with those who ask by it. */
+const shownTokens = new Map<string, string[]>()
 const MOST_SHOWN = 10_000
 const PARTS_OF_A_FOUNDER = 8
 
@@ -93,11 +92,14 @@ const PARTS_OF_A_FOUNDER = 8
  * One of the eight parts of all for whom a founder answers: somebody may have thousands of sessions, and takes no more turns
  * for it. And one device that asks without an end does not hold up all others of its shop.
  */
-const askerWith = (token: string, { person }: Session) =>
-  `founder-${answererOf(person)} ${digestOf(token).readUInt8() % PARTS_OF_A_FOUNDER}`
+function askersWith(token: string, { person }: Session): string[] {
+  // By themselves: they wait for no other question of his shops.
+  const all = `sessions of founder ${answererOf(person)}`
+  return [`${all}, part ${digestOf(token).readUInt8() % PARTS_OF_A_FOUNDER}`, all]
+}
 
 /** Who asks, if his token is known: nobody then waits behind those who have made one up. It proves nothing now. */
-export const shownAsker = (request: FastifyRequest) => shownTokens.get(tokenOf(request) ?? '')
+export const shownAsker = (request: FastifyRequest) => shownTokens.get(tokenOf(request) ?? '')?.[0]
 
 export function tokenOf(request: FastifyRequest): string | undefined {
   const { authorization, upgrade } = request.headers

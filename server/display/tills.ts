@@ -19,7 +19,7 @@ const CART_BYTES_PER_MINUTE = 60_000_000
 const CLEAR_EVERY_MS = 600_000
 const TELL_EVERY_MS = 300
 
-export const forgetCarts = (queries: Queries) =>
+const forgetCarts = (queries: Queries) =>
   queries.query(`delete from display_carts where sent_at < now() - interval '1 hour'`)
 
 /**

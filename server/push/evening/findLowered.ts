@@ -23,6 +23,7 @@ import { type BookedOut, bookedOut, wordsOfGoods } from './findDeleted'
 import { isSameName } from './findOpened'
 import {
   goodsCents,
+  hasJustLeft,
   hasNumberIn,
   isWithin,
   type Span,
@@ -147,9 +148,7 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
  */
 function hiddenGoods(span: Span, product: ShopRecord, out: BookedOut = { quantity: 0, no: 0 }): Stray[] {
   const former = product.former_name as FormerName | null | undefined
-  // Of those that left the lists lately it is told with them.
-  const hasLeft = readStoredList<Fields>(product.departures).some(({ no }) => isWithin(span, no))
-  if (!former || (hasLeft && !isListed('products', product))) return []
+  if (!former || hasJustLeft(span, product)) return []
   const far = readStoredList<PriceDrop>(product.price_drops).filter(drop => drop.far_from && !drop.ended_no)
   const stock = Math.max(0, stockOf(product))
   const isSince = (...numbers: number[]) => isWithin(span, Math.max(former.no, ...numbers))

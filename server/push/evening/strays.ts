@@ -9,6 +9,7 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { fullNameOf, isRecent, type PriceDrop } from '../../records/effects/formerPrice'
+import { isListed } from '../../records/effects/listed'
 import { readBranchSwitches } from '../../settings/routes'
 
 // What the searches of the evening share.
@@ -147,6 +148,11 @@ export function addedIn(span: Span, row: Row, centsOf: (row: Row) => number): nu
 export const hasNumberIn = (list: string, path: string, after: string, until: string) =>
   `jsonb_path_exists(${list}, '${path} ? (@ > $after && @ <= $until)',
     jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
+
+/** Of products that were taken off the lists in that time it is told with them. */
+export const hasJustLeft = (span: Span, product: ShopRecord) =>
+  !isListed('products', product) &&
+  readStoredList<Fields>(product.departures).some(({ no }) => isWithin(span, no))
 
 /** Nobody looks for a television that is called a cable since. */
 export function withFormerName(product: ShopRecord, { name = '' }: { name?: string }): ShopRecord {
