@@ -215,7 +215,8 @@ test('hundreds of bills that have waited for a customer hold up no other one, an
   const untouched = server.database.transaction.bind(server.database)
   const transaction = vi.spyOn(server.database, 'transaction')
   const linking = push([nimal]).then(({ success }) => answered.push(`customer ${success}`))
-  await vi.waitFor(() => expect(transaction).toHaveBeenCalled())
+  // At once, or a quick machine has linked all of them before the sale is sent.
+  await vi.waitFor(() => expect(transaction).toHaveBeenCalled(), { interval: 1 })
   // The sale comes between two portions, and the last one has lost its database.
   transaction.mockImplementationOnce(untouched).mockImplementationOnce(untouched)
   transaction.mockRejectedValueOnce(new Error('Connection terminated'))
