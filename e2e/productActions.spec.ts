@@ -123,6 +123,7 @@ test('a delivery is put on its bill in bulk, shows in the report of its supplier
   await button(page, 'Open Products').click()
   await addProduct(page, 'Shampoo', 10, goods)
   await expect(card(page, 'Shampoo').getByTitle('Click to print stickers')).toContainText('2')
+  await expect(card(page, 'Soap')).toBeVisible()
 
   await button(page, 'Select multiple items to bulk edit').click()
   await card(page, 'Shampoo').getByRole('button', { name: 'Select product' }).click()
