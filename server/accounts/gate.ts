@@ -14,6 +14,8 @@ declare module 'fastify' {
     mostParts?: number
     /** What it takes is compared, and stays nowhere. */
     storesNothing?: boolean
+    /** The rest of what it takes lies on the disk while it comes. */
+    mostBytesInMemory?: number
   }
   interface FastifyRequest {
     session: Session | null

@@ -59,27 +59,31 @@ test('answers to those who have hung up take no room from others', async () => {
   expect((await large.arrayBuffer()).byteLength).toBe(30e6)
 })
 
-test('bodies that never end lose connections before they fill the memory, and others are read', async () => {
-  const app = fastify({ bodyLimit: 100e6 })
-  onTestFinished(() => app.close())
-  boundMemory(app)
-  app.post('/', async request => Object(request.body))
-  await app.listen()
-  const { port } = app.server.address() as AddressInfo
-  const crowd = Array.from({ length: 10 }, () => connect(port, '127.0.0.1').on('error', () => {}))
-  onTestFinished(() => {
-    for (const socket of crowd) socket.destroy()
-  })
-  let open = crowd.length
-  for (const socket of crowd)
-    socket.once('close', () => {
-      open -= 1
+test.each(['application/json', 'multipart/form-data'])(
+  'bodies of %s that never end lose connections before they fill the memory, and others are read',
+  async type => {
+    const app = fastify({ bodyLimit: 100e6 })
+    onTestFinished(() => app.close())
+    boundMemory(app)
+    app.addContentTypeParser('multipart/form-data', { parseAs: 'buffer' }, async () => ({}))
+    app.post('/', async request => Object(request.body))
+    await app.listen()
+    const { port } = app.server.address() as AddressInfo
+    const crowd = Array.from({ length: 10 }, () => connect(port, '127.0.0.1').on('error', () => {}))
+    onTestFinished(() => {
+      for (const socket of crowd) socket.destroy()
     })
-  const head = ['POST / HTTP/1.1', 'host: x', 'content-type: application/json', 'content-length: 90000000']
-  for (const socket of crowd) socket.write(`${head.join('\r\n')}\r\n\r\n{`)
-  await expect.poll(() => open).toBe(5)
-  const body = JSON.stringify({ soap: 'x'.repeat(20_000) })
-  const headers = { 'content-type': 'application/json' }
-  const answer = await fetch(`http://127.0.0.1:${port}/`, { method: 'POST', headers, body })
-  expect(await answer.text()).toBe(body)
-})
+    let open = crowd.length
+    for (const socket of crowd)
+      socket.once('close', () => {
+        open -= 1
+      })
+    const head = ['POST / HTTP/1.1', 'host: x', `content-type: ${type}`, 'content-length: 90000000']
+    for (const socket of crowd) socket.write(`${head.join('\r\n')}\r\n\r\n{`)
+    await expect.poll(() => open).toBe(5)
+    const body = JSON.stringify({ soap: 'x'.repeat(20_000) })
+    const headers = { 'content-type': 'application/json' }
+    const answer = await fetch(`http://127.0.0.1:${port}/`, { method: 'POST', headers, body })
+    expect(await answer.text()).toBe(body)
+  },
+)

@@ -27,14 +27,16 @@ export function streamedUpload(rules: {
   mostBytes: number
   tooLarge: string
   mostFields?: number
+  /** Of each field beside the file. */
+  mostFieldBytes?: number
   allow?: (request: FastifyRequest) => Promise<unknown>
 }) {
+  const { mostFields: fields = 4, mostFieldBytes: fieldSize = 10_000 } = rules
   return {
     config: {
       mostParts: 200_000,
-      multipartOptions: {
-        limits: { fileSize: rules.mostBytes, fieldSize: 8_000_000, fields: rules.mostFields ?? 4 },
-      },
+      mostBytesInMemory: fields * fieldSize,
+      multipartOptions: { limits: { fileSize: rules.mostBytes, fieldSize, fields } },
     },
     async onRequest(request: FastifyRequest, reply: FastifyReply) {
       await rules.allow?.(request)

@@ -20,7 +20,12 @@ const BACK_OFFICE = '/api/v1/backoffice'
 
 /** The console's gate has asked for the right. */
 const sheetUpload = () =>
-  streamedUpload({ mostBytes: MOST_SHEET_BYTES, tooLarge: SHEET_TOO_LARGE, mostFields: 20 })
+  streamedUpload({
+    mostBytes: MOST_SHEET_BYTES,
+    tooLarge: SHEET_TOO_LARGE,
+    mostFields: 20,
+    mostFieldBytes: 8_000_000,
+  })
 
 function readUpload(request: FastifyRequest, mostRows: number) {
   const file = uploadedFile(request)
