@@ -12,6 +12,7 @@ import type { Ground } from './http/ground'
 import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
 import { cutSilent } from './http/silentConnections'
+import { countSmallPieces } from './http/smallPieces'
 import { limitMessages } from './http/socketMessages'
 import { logFault } from './logs/writeLog'
 import { CLOSED_ROUTES, OPEN_ROUTES } from './routes'
@@ -25,16 +26,19 @@ const FAULTS_PER_MINUTE = 60
 const HEADER_LIMIT = { maxHeaderSize: 64 * 1024 }
 
 export async function createServer(ground: Ground): Promise<FastifyInstance> {
+  const pieces = countSmallPieces()
+  const options = { ...HEADER_LIMIT, IncomingMessage: pieces.Request }
   const app = fastify({
-    https: ground.config.tls && { ...ground.config.tls, ...HEADER_LIMIT },
+    https: ground.config.tls && { ...ground.config.tls, ...options },
     // Fastify's types allow only one of the two; it reads this one when there is no TLS.
-    ...{ http: HEADER_LIMIT },
+    ...{ http: options },
     bodyLimit: MAX_BODY_BYTES,
     // A proxy on this machine is believed when it names the device's address; nobody else is.
     trustProxy: 'loopback',
     routerOptions: { ignoreTrailingSlash: true },
   })
 
+  pieces.watch(app.server)
   cutImpatient(app.server)
   cutSilent(app.server)
   beginInTurn(app, shownAsker)
