@@ -1421,7 +1421,13 @@ test('goods that were sold while staff had lowered their price are told once it 
     addProduct({ product_name, cost_price, selling_price: 10_000, created_at: daysFromNow(-2) })
   const [camera, lamp, mobile] = [await addOld('Camera'), await addOld('Lamp', 8000), await addOld('Mobile')]
   const [sugar, shirt, cup] = [await addOld('Sugar'), await addOld('Shirt'), await addOld('Cup')]
-  const ring = await addOld('Ring')
+  const [ring, clock, bowl, pan] = [
+    await addOld('Ring'),
+    await addOld('Clock'),
+    await addOld('Bowl'),
+    await addOld('Pan'),
+  ]
+  const colleague = await hire(server, businessId, branchId, 'manager')
   const price = (entity_id: number, selling_price: number): Sent => ({
     ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
   })
@@ -1458,6 +1464,18 @@ test('goods that were sold while staff had lowered their price are told once it 
   // Sold out and entered anew.
   const gone: Sent = { entity: 'product', action: 'delete', entity_id: drone }
   await push([price(drone, 7000), sell(drone, 7000), gone], { by })
+  // Whoever has lowered it a little before has nothing to do with it, nor has the owner.
+  await push([price(bowl, 9500)])
+  await push([price(pan, 9500)], { by: colleague })
+  await push([price(bowl, 6000), sell(bowl, 6000), price(bowl, 9500)], { by })
+  await push([price(pan, 6000), sell(pan, 6000), price(pan, 10_000)], { by })
+  // The last day on which a till may still sell at it.
+  await push([price(clock, 7000), price(clock, 10_000), sell(clock, 7000)], { by })
+  await server.database.query(
+    `update products set data = jsonb_set(data, '{price_drops,0,known_until}', to_jsonb($3::text))
+      where business_id = $1 and id = $2`,
+    [businessId, clock, new Date().toISOString()],
+  )
   // A mistyped price that is put right, a smaller step, and the owner's own price.
   await push([price(sugar, 90_000), price(sugar, 10_000), sell(sugar, 10_000)], { by })
   await push([price(shirt, 6000), sell(shirt, 6000), price(cup, 1000)], { by })
@@ -1469,7 +1487,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 102,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
+    `Rs. 122,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Bowl sold at Rs. 6,000, now at Rs. 9,500, Pan sold at Rs. 6,000, now at Rs. 9,500, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000, Clock sold at Rs. 7,000, now at Rs. 10,000`,
     `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
   ])
 })
@@ -1488,6 +1506,11 @@ test('goods that staff make cheap and call something else are told, a new name o
   const [tablet, radio, fan] = [await add('Tablet'), await add('Radio'), await add('Fan')]
   const phone5 = await add('Phone', { variant_name: '5G', initial_stock: 3 })
   const [watch, cup] = [await add('Watch', { initial_stock: 3 }), await add('Cup', { initial_stock: 2 })]
+  const [blender, mixer] = [
+    await add('Blendr', { initial_stock: 1 }),
+    await add('Mixr', { initial_stock: 1 }),
+  ]
+  const colleague = await hire(server, businessId, branchId, 'manager')
   const remove = (product_id: number, quantity: number) =>
     create('stock_movement', {
       ...{ product_id, quantity, movement_type: 'out', cost: 1, stock_remove_category: 'Damaged' },
@@ -1504,6 +1527,12 @@ test('goods that staff make cheap and call something else are told, a new name o
   await passEvening()
   await push([edit(tablet, { product_name: 'Paper bag', selling_price: 3 })], { by })
   await push([edit(phone5, { variant_name: 'Pouch', selling_price: 40 })], { by })
+  // Whoever has put a name right has nothing to do with the price that the owner, or somebody else, makes of it.
+  await push([edit(blender, { product_name: 'Blender' }), edit(mixer, { product_name: 'Mixer' })], {
+    by: colleague,
+  })
+  await push([edit(blender, { selling_price: 400 })])
+  await push([edit(mixer, { selling_price: 400 })], { by })
   // Among the removed goods it is a bag.
   await push([remove(watch, 2)], { by })
   const bulk = { batch_id: unique('batch'), changes: [edit(watch, { product_name: 'Bag' })] }
@@ -1515,8 +1544,10 @@ test('goods that staff make cheap and call something else are told, a new name o
   await passEvening()
   await push([edit(watch, { selling_price: 40_000 })], { by })
   await passEvening()
-  expect(phone.messages.filter(({ body }) => /renamed/.test(String(body))).map(({ body }) => body)).toEqual([
+  const told = phone.messages.filter(({ title }) => String(title).startsWith('Please check'))
+  expect(told.map(({ body }) => body)).toEqual([
     `Rs. 639,849 · renamed by ${by.person.username} · Tablet (now Paper bag) with 10 in stock, was Rs. 40,000, Watch (now Bag) with 1 in stock and 2 booked out by hand, was Rs. 40,000, Phone 5G (now Phone Pouch) with 3 in stock, was Rs. 40,000`,
+    `Rs. 39,600 · lowered by ${by.person.username} · Mixr (now Mixer) with 1 in stock, was Rs. 40,000`,
   ])
 })
 

@@ -4,8 +4,10 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { isReportableSale } from '../../../common/sale/classification'
 import { isRefundLine } from '../../../common/sale/lineKinds'
 import { soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
+import { isFullRole } from '../../../common/staff/permissions'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
+import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import {
@@ -42,7 +44,7 @@ interface Sold {
 
 /** Lines that bills have sold of a product. */
 async function soldLines(queries: Queries, productId: number, ...span: Span): Promise<Sold[]> {
-  const rows = await queries.query<RecordRow & { bill: Fields; sold_no: number }>(
+  const rows = await queries.query<RecordRow & { bill: Fields; sold_no: number; changed_at: Date }>(
     `select line.*, bill.created_no as sold_no, bill.data || jsonb_build_object(
               'business_id', bill.business_id, 'id', bill.id, 'local_id', bill.local_id) as bill
        from sale_items line
@@ -52,12 +54,12 @@ async function soldLines(queries: Queries, productId: number, ...span: Span): Pr
     [...span, String(productId)],
   )
   const sold: Sold[] = []
-  for (const { data, bill, sold_no } of rows) {
+  for (const { data, bill, sold_no, changed_at } of rows) {
     if (isRefundLine(data) || !isReportableSale({ ...bill, total_amount: 1 })) continue
     const order = bill.original_bill_data ? undefined : await findOrderOf(queries, bill)
     sold.push({
       no: sold_no,
-      at: (order?.created_at ?? new Date()).toISOString(),
+      at: (order?.created_at ?? changed_at).toISOString(),
       // What is less than the price of that day is told by itself, but for what was ordered on another.
       price: Math.max(unitPriceOf(data), (!order && readNumber(data.shelf_price)) || 0),
       quantity: soldQuantityOf(data),
@@ -89,10 +91,14 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
   )
   const taken: Stray[] = []
   const renamed: Stray[] = []
+  const madeCheap: Stray[] = []
+  const owners = await ownersAmong(queries, businessId, rows)
   for (const row of rows) {
     const product = toRecord<'products'>(row)
-    renamed.push(...hiddenGoods(span, product, booked.get(row.id)))
     const stored = readStoredList<PriceDrop>(product.price_drops)
+    const isStaffs = ({ by }: PriceDrop) => !owners.has(by)
+    const hidden = hiddenGoods(span, product, stored.filter(isStaffs), booked.get(row.id))
+    if (hidden) (hidden.sent_by === Object(product.former_name).by ? renamed : madeCheap).push(hidden)
     const isRaised = ({ raised_no }: PriceDrop) => Boolean(raised_no && raised_no <= untilNo)
     const standing = stored.find(drop => !isRaised(drop))
     const drops = stored
@@ -103,15 +109,18 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
         since: isWithin(span, raised_no) ? no : Math.max(no, afterNo),
         price: Math.min(price, raised_to),
       }))
-      .sort((one, other) => other.price - one.price)
-    const farDrops = stored.filter(drop => drop.far_from && isRecent(drop, new Date()))
+    const farDrops = stored.filter(drop => drop.far_from && isStaffs(drop) && isRecent(drop, new Date()))
     if (drops.length + farDrops.length === 0) continue
     const since = Math.min(...drops.map(drop => drop.since), ...farDrops.map(({ far_no = 0 }) => far_no))
     const sinceThen = await soldLines(queries, row.id, businessId, since, untilNo)
     const farDropOf = ({ no, at }: Sold) =>
       stored.findLast(
-        ({ far_from, far_no = 0, day, ended_no = untilNo }) =>
-          far_from && far_no < no && no <= ended_no && day <= at,
+        drop =>
+          drop.far_from &&
+          isStaffs(drop) &&
+          Number(drop.far_no) < no &&
+          no <= (drop.ended_no ?? untilNo) &&
+          drop.day <= at,
       )
     for (const drop of farDrops) {
       const lines = sinceThen.filter(line => farDropOf(line) === drop)
@@ -127,8 +136,13 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
         !farDropOf(line) &&
         !(standing && standing.no < line.no && line.price >= Number(product.selling_price)),
     )
-    const dropOf = ({ no, at }: Sold) =>
-      drops.find(({ since, day, known_until }) => since < no && day <= at && at <= known_until)
+    const dropOf = ({ no, at, price }: Sold) => {
+      const inForce = drops.filter(
+        ({ since, day, known_until }) => since < no && day <= at && at <= known_until,
+      )
+      // What an owner has made of it was the price of the shop.
+      return mostLowered(inForce.slice(inForce.findLastIndex(({ by }) => owners.has(by)) + 1), price)
+    }
     for (const drop of drops) {
       const ofDrop = lines.filter(line => drop === dropOf(line))
       taken.push(
@@ -139,29 +153,62 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
   return [
     { title: 'Sold at a lowered price', done: 'lowered', taken },
     { title: 'Please check', done: 'renamed', taken: renamed },
+    { title: 'Please check', done: 'lowered', taken: madeCheap },
   ]
+}
+
+/** Whose lower prices are the shop's own. */
+async function ownersAmong(
+  queries: Queries,
+  businessId: number,
+  products: RecordRow[],
+): Promise<Set<number>> {
+  const drops = products.flatMap(({ data }) => readStoredList<PriceDrop>(data.price_drops))
+  const owners = new Set<number>()
+  for (const by of new Set(drops.map(drop => drop.by)))
+    if (isFullRole((await findMemberById(queries, by, businessId))?.role)) owners.add(by)
+  return owners
+}
+
+/** The first drop of whoever has lowered the price the most until it was `sold`. */
+function mostLowered<Drop extends Pick<PriceDrop, 'by' | 'price'>>(
+  drops: readonly Drop[],
+  sold: number,
+): Drop | undefined {
+  const steps = drops.toSorted((one, other) => other.price - one.price)
+  const lowered = new Map<number, number>()
+  for (const [place, { by, price }] of steps.entries())
+    lowered.set(by, (lowered.get(by) ?? 0) + price - (steps[place + 1]?.price ?? sold))
+  const most = Math.max(...lowered.values())
+  return steps.find(({ by }) => lowered.get(by) === most)
 }
 
 /**
  * Goods that were made cheap and given another name: the same ones can be entered anew with some less, and every count
  * agrees. Where most were removed, the list of removed goods has them under the new name.
  */
-function hiddenGoods(span: Span, product: ShopRecord, out: BookedOut = { quantity: 0, no: 0 }): Stray[] {
+function hiddenGoods(
+  span: Span,
+  product: ShopRecord,
+  drops: readonly PriceDrop[],
+  out: BookedOut = { quantity: 0, no: 0 },
+): Stray | undefined {
   const former = product.former_name as FormerName | null | undefined
-  if (!former || hasJustLeft(span, product)) return []
-  const far = readStoredList<PriceDrop>(product.price_drops).filter(drop => drop.far_from && !drop.ended_no)
+  if (!former || hasJustLeft(span, product)) return undefined
+  const far = drops.filter(drop => drop.far_from && !drop.ended_no)
   const stock = Math.max(0, stockOf(product))
   const isSince = (...numbers: number[]) => isWithin(span, Math.max(former.no, ...numbers))
   const isCheap =
     far.length > 0 && stock + out.quantity > 0 && isSince(...far.map(({ far_no = 0 }) => far_no))
   const isGone =
     out.no > 0 && out.quantity > stock && isSince(out.no) && !isSameName(former.name, fullNameOf(product))
-  if (!isCheap && !isGone) return []
+  if (!isCheap && !isGone) return undefined
   const price = readNumber(product.selling_price) ?? 0
   const before = Math.max(price, ...far.map(({ far_from = 0 }) => far_from))
   const trouble = `with ${wordsOfGoods(stock, out.quantity)}, was ${formatRupeesCompact(before)}`
   const cents = toCents((before - price) * stock) + goodsCents(product, out.quantity)
-  return [{ ...withFormerName(product, former), kind: 'products', sent_by: former.by, cents, trouble }]
+  const by = (!isGone && far.at(-1)?.by) || former.by
+  return { ...withFormerName(product, former), kind: 'products', sent_by: by, cents, trouble }
 }
 
 function lossOf(product: ShopRecord, by: number, lines: Sold[], price: number, word: string): Stray[] {
