@@ -6,6 +6,7 @@ import type { ShopRecord } from '../../common/records/kinds'
 import type { CatalogItem, CatalogOutcome } from '../../common/social/answers'
 import { publicImageUrl } from '../../common/social/publicImageUrl'
 import { readNumber } from '../../common/text/numbers'
+import { fairTurns } from '../http/turns'
 import { type RecordRow, toRecord } from '../records/read'
 import { readShop, type Shop } from '../shopfront/shop'
 import { reasonOf } from './graph'
@@ -112,9 +113,17 @@ async function readChanges(link: Link, { full, productId, photo }: Scope) {
   return [...changes, ...[...left.values()].map(sent => ({ ...sent, isGone: true }))]
 }
 
+/** Each holds a whole catalog until the service has taken it. */
+const inTurn = fairTurns(4)
+
 /** Sends the marked products, and withdraws those that are no longer marked or no longer there. */
 export async function syncCatalog(link: Link, scope: Scope): Promise<CatalogOutcome> {
   if (!link.catalog_id) return { ok: false, synced: 0, error: NO_CATALOG, errors: [NO_CATALOG] }
+  const send = () => sendChanges(link, scope)
+  return scope.productId ? send() : inTurn(String(link.businessId), send)
+}
+
+async function sendChanges(link: Link, scope: Scope): Promise<CatalogOutcome> {
   const changes = await readChanges(link, scope)
   const errors: string[] = []
   let synced = 0

@@ -181,7 +181,12 @@ test('the catalog gets the marked products without costs or notes, and loses tho
 
   await owner.call('PUT', `/api/v1/products/${soap}`, { description: 'Mild', selling_price: 1 })
   expect(await product(soap)).toMatchObject({ meta_catalog_published: true, product_images: PHOTOS })
-  expect((await ask('POST catalog/sync')).body).toMatchObject({ synced: 1, whatsapp_catalog: 'already' })
+  // Pressed twice, it is sent once: each would hold the whole catalog.
+  const syncs = await Promise.all([ask('POST catalog/sync'), ask('POST catalog/sync')])
+  expect(syncs.map(({ body }) => [body.synced, body.whatsapp_catalog]).sort()).toEqual([
+    [0, 'already'],
+    [1, 'already'],
+  ])
   const items = [...meta.items.values()]
   expect(items).toMatchObject([{ description: 'Mild', price: '150.00 LKR', image_link: PUBLIC + PHOTOS[1] }])
   expect(JSON.stringify(items)).not.toMatch(/private|98\.76/)
