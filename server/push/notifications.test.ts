@@ -1470,12 +1470,21 @@ test('goods that were sold while staff had lowered their price are told once it 
   await push([price(bowl, 6000), sell(bowl, 6000), price(bowl, 9500)], { by })
   await push([price(pan, 6000), sell(pan, 6000), price(pan, 10_000)], { by })
   // The last day on which a till may still sell at it.
-  await push([price(clock, 7000), price(clock, 10_000), sell(clock, 7000)], { by })
+  await push([price(clock, 7000), price(clock, 10_000), sell(clock, 7000)], { by: colleague })
   await server.database.query(
     `update products set data = jsonb_set(data, '{price_drops,0,known_until}', to_jsonb($3::text))
       where business_id = $1 and id = $2`,
     [businessId, clock, new Date().toISOString()],
   )
+  // New goods get their price once one is sold.
+  const entered = create('product', {
+    product_name: 'Bike',
+    cost_price: 8000,
+    initial_stock: 2,
+    selling_price: 1,
+  })
+  const bike = Number((await push([entered], { by })).new_ids[String(entered.local_id)])
+  await push([sell(bike, 1), price(bike, 10_000)], { by })
   // A mistyped price that is put right, a smaller step, and the owner's own price.
   await push([price(sugar, 90_000), price(sugar, 10_000), sell(sugar, 10_000)], { by })
   await push([price(shirt, 6000), sell(shirt, 6000), price(cup, 1000)], { by })
@@ -1487,7 +1496,8 @@ test('goods that were sold while staff had lowered their price are told once it 
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 122,976 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Bowl sold at Rs. 6,000, now at Rs. 9,500, Pan sold at Rs. 6,000, now at Rs. 9,500, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000, Clock sold at Rs. 7,000, now at Rs. 10,000`,
+    `Rs. 136,974 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Bike sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Bowl sold at Rs. 6,000, now at Rs. 9,500, Pan sold at Rs. 6,000, now at Rs. 9,500, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
+    `Rs. 6,000 · lowered by ${colleague.person.username} · Clock sold at Rs. 7,000, now at Rs. 10,000`,
     `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
   ])
 })

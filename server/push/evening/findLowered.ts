@@ -104,7 +104,7 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
     const drops = stored
       .filter(isRaised)
       .map(({ no, by, day, price, raised_no, raised_to = 0, known_until = '' }) => ({
-        ...{ by, day, known_until },
+        ...{ no, by, day, known_until },
         // What came earlier was told before, unless the price was still low.
         since: isWithin(span, raised_no) ? no : Math.max(no, afterNo),
         price: Math.min(price, raised_to),
@@ -140,8 +140,13 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
       const inForce = drops.filter(
         ({ since, day, known_until }) => since < no && day <= at && at <= known_until,
       )
-      // What an owner has made of it was the price of the shop.
-      return mostLowered(inForce.slice(inForce.findLastIndex(({ by }) => owners.has(by)) + 1), price)
+      // What an owner has made of it since was the price of the shop. One change stands for all that somebody does in a day.
+      const isReplaced = ({ no }: PriceDrop, place: number) =>
+        inForce.slice(place).some(later => owners.has(later.by) && later.no >= no)
+      return mostLowered(
+        inForce.filter((drop, place) => !isReplaced(drop, place)),
+        price,
+      )
     }
     for (const drop of drops) {
       const ofDrop = lines.filter(line => drop === dropOf(line))

@@ -45,7 +45,8 @@ export async function keptPrice(
   const price = readNumber(selling_price) ?? 0
   const before = readNumber(product.selling_price) ?? 0
   if (selling_price === undefined || price === before) return {}
-  const drops = await keptDrops(records, product, price, personId)
+  const kept = await keptDrops(records, product, price, personId)
+  const drops = kept.length === 0 && price > before ? firstPriceOf(product, price, records.time) : kept
   const price_drops =
     price < before
       ? await withDrop(records, product, drops, price, personId)
@@ -122,6 +123,15 @@ export const LOWERED_TO = 0.8
 
 const isFarBelow = (price: number, before: number, { average_cost }: ShopRecord) =>
   price <= before / 2 || (price <= before * LOWERED_TO && price < (readNumber(average_cost) ?? 0))
+
+/** Goods can also be entered at less than their cost, sold, and get their price after that. */
+function firstPriceOf(product: ShopRecord, price: number, now: Date): PriceDrop[] {
+  const first = readNumber(product.selling_price) ?? 0
+  const isLow = first <= price * LOWERED_TO && first < (readNumber(product.average_cost) ?? 0)
+  const day = String(product.created_at).slice(0, 10)
+  if (product.priced_at || !isLow || !isRecent({ day }, now)) return []
+  return [{ no: 0, by: Number(product.sent_by ?? product.created_by), day, price }]
+}
 
 /** A price that stays low for longer is the price of the shop. */
 export const isRecent = ({ day }: Pick<PriceDrop, 'day'>, now: Date) =>
