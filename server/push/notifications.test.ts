@@ -1421,12 +1421,8 @@ test('goods that were sold while staff had lowered their price are told once it 
     addProduct({ product_name, cost_price, selling_price: 10_000, created_at: daysFromNow(-2) })
   const [camera, lamp, mobile] = [await addOld('Camera'), await addOld('Lamp', 8000), await addOld('Mobile')]
   const [sugar, shirt, cup] = [await addOld('Sugar'), await addOld('Shirt'), await addOld('Cup')]
-  const [ring, clock, bowl, pan] = [
-    await addOld('Ring'),
-    await addOld('Clock'),
-    await addOld('Bowl'),
-    await addOld('Pan'),
-  ]
+  const [ring, clock, bowl] = [await addOld('Ring'), await addOld('Clock'), await addOld('Bowl')]
+  const [pan, tent, boat] = [await addOld('Pan'), await addOld('Tent'), await addOld('Boat')]
   const colleague = await hire(server, businessId, branchId, 'manager')
   const price = (entity_id: number, selling_price: number): Sent => ({
     ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
@@ -1476,6 +1472,11 @@ test('goods that were sold while staff had lowered their price are told once it 
       where business_id = $1 and id = $2`,
     [businessId, clock, new Date().toISOString()],
   )
+  // Clearance prices, of the owner and of staff, are lowered further for a moment.
+  await push([price(tent, 4500)])
+  await push([price(boat, 4500)], { by })
+  const lowered = (id: number) => [price(id, 3000), sell(id, 3000), price(id, 4500)]
+  await push([...lowered(tent), ...lowered(boat)], { by: colleague })
   // New goods get their price once one is sold.
   const entered = create('product', {
     product_name: 'Bike',
@@ -1497,7 +1498,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 136,974 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Bike sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Bowl sold at Rs. 6,000, now at Rs. 9,500, Pan sold at Rs. 6,000, now at Rs. 9,500, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
-    `Rs. 6,000 · lowered by ${colleague.person.username} · Clock sold at Rs. 7,000, now at Rs. 10,000`,
+    `Rs. 12,000 · lowered by ${colleague.person.username} · Clock sold at Rs. 7,000, now at Rs. 10,000, Tent sold at Rs. 3,000, now at Rs. 4,500, Boat sold at Rs. 3,000, now at Rs. 4,500`,
     `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
   ])
 })

@@ -113,15 +113,16 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
     if (drops.length + farDrops.length === 0) continue
     const since = Math.min(...drops.map(drop => drop.since), ...farDrops.map(({ far_no = 0 }) => far_no))
     const sinceThen = await soldLines(queries, row.id, businessId, since, untilNo)
-    const farDropOf = ({ no, at }: Sold) =>
-      stored.findLast(
-        drop =>
-          drop.far_from &&
-          isStaffs(drop) &&
-          Number(drop.far_no) < no &&
-          no <= (drop.ended_no ?? untilNo) &&
-          drop.day <= at,
+    const farDropOf = ({ no, at, price }: Sold) => {
+      const isIn = ({ far_no = 0, ended_no = untilNo, day }: PriceDrop) =>
+        far_no < no && no <= ended_no && day <= at
+      const far = stored.findLast(drop => drop.far_from && isStaffs(drop) && isIn(drop))
+      // What somebody else takes off the low price for a while is his own.
+      const isFurther = drops.some(
+        drop => drop.no > Number(far?.far_no) && drop.since < no && price <= drop.price * LOWERED_TO,
       )
+      return isFurther ? undefined : far
+    }
     for (const drop of farDrops) {
       const lines = sinceThen.filter(line => farDropOf(line) === drop)
       const lostBy = (some: Sold[]) =>
