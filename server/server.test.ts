@@ -138,6 +138,19 @@ async function bytesTaken(address: string, head: string, piece: string | Buffer)
   return socket.bytesWritten
 }
 
+test('whoever sends forms of empty parts over and over is refused before they are read, and others are not', async () => {
+  const server = await testServer()
+  const [{ owner }, neighbour] = [await newShop(server), await newShop(server)]
+  const send = async (token: string) => {
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'multipart/form-data; boundary=X' }
+    const payload = '--X\r\n\r\n\r\n'.repeat(1100)
+    return (await server.app.inject({ method: 'POST', url: UPLOAD_ROUTES.product, headers, payload }))
+      .statusCode
+  }
+  for (let count = 0; count <= 30; count++) expect(await send(owner.token)).toBe(413)
+  expect([await send(owner.token), await send(neighbour.owner.token)]).toEqual([429, 413])
+})
+
 test('whoever sends a body without an end is cut off', async () => {
   const server = await testServer()
   const { token } = (await newShop(server)).owner

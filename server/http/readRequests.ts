@@ -1,5 +1,6 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { answererOf, limitPerMinute } from './addressLimit'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
 import { isTooLong, limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
@@ -9,6 +10,9 @@ import { receiveFile } from './streamedUpload'
 
 /** Networks cut a body into larger ones. */
 const LEAST_BYTES_OF_PIECE = 1000
+
+/** Of one founder and his staff. A form of nothing but its frame takes long to be read, however early it is refused. */
+const REFUSED_FORMS_PER_MINUTE = 30
 
 export const NOT_FOUND = 'There is nothing at this address.'
 export const UNREADABLE = 'The server could not read this request.'
@@ -61,17 +65,22 @@ export async function readRequests(
     })
   })
 
+  const mayBeRefused = limitPerMinute(app, REFUSED_FORMS_PER_MINUTE)
+  const founderOf = ({ session }: FastifyRequest) => String(session && answererOf(session.person))
   app.addHook('preValidation', async (request, reply) => {
     if (!request.isMultipart()) return
-    if (request.routeOptions.config.public) {
+    const isOpen = request.routeOptions.config.public
+    if (isOpen || !mayBeRefused(founderOf(request), 0)) {
       reply.header('connection', 'close')
-      throw new Refusal(400, UNREADABLE)
+      throw isOpen ? new Refusal(400, UNREADABLE) : new Refusal(429, TOO_MUCH_AT_ONCE)
     }
     unreadForms.add(request)
   })
   // The reader would go on to the end of the form, which may never come.
   app.addHook('onError', async request => {
-    if (isFormUnread(request)) request.raw.unpipe().resume()
+    if (!isFormUnread(request)) return
+    request.raw.unpipe().resume()
+    mayBeRefused(founderOf(request))
   })
   await app.register(multipart, {
     attachFieldsToBody: 'keyValues',
