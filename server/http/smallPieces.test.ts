@@ -25,11 +25,15 @@ test('a line that sends its bodies byte by byte loses its connections, before ot
   const [silent, patient, flood] = [await open(), await open(), await open()]
   patient.write(head + bodyOf(900))
   expect(String(await once(patient, 'data'))).toContain('200 OK')
-  // As a proxy passes on what comes from everybody.
-  patient.write(`${head}x-forwarded-for: 192.0.2.1\r\n${bodyOf(2000)}`)
-  expect(String(await once(patient, 'data'))).toContain('200 OK')
+  // A proxy loses only those that bring too much.
+  const from = (sender: number) => `${head}x-forwarded-for: 192.0.2.${sender}\r\n`
+  const [proxied, bad] = [await open(), await open()]
+  bad.write(from(1) + bodyOf(2000))
+  await once(bad, 'close')
+  proxied.write(from(2) + bodyOf(900))
+  expect(String(await once(proxied, 'data'))).toContain('200 OK')
   flood.write(head + bodyOf(2000))
-  await Promise.all([silent, patient, flood].map(socket => once(socket, 'close')))
+  await Promise.all([silent, patient, proxied, flood].map(socket => once(socket, 'close')))
   const late = await open()
   await once(late, 'close')
 })

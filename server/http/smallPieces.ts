@@ -32,22 +32,32 @@ export function countSmallPieces(mostOfALine = MOST_OF_A_LINE): PieceCounter {
     open?.delete(port)
     if (open?.size === 0) connections.delete(line)
   }
-  function count(line: string): void {
+  /** A proxy passes on what comes from everybody, and adds the sender's address last. */
+  function lineOfRequest({ socket: { remoteAddress = '' }, headers }: IncomingMessage): string {
+    const sender =
+      isLocal(remoteAddress) &&
+      String(headers['x-forwarded-for'] ?? '')
+        .split(', ')
+        .at(-1)
+    return lineOf(sender || remoteAddress)
+  }
+  function count(line: string, socket: Socket): void {
     const count = counts.get(line) ?? 0
     if (count === 0) setTimeout(() => counts.delete(line), COUNTED_FOR_MS).unref()
     counts.set(line, count + 1)
     if (!hasTooMany(line)) return
     const open = connections.get(line)
     connections.delete(line)
-    for (const socket of open?.values() ?? []) cut(socket)
+    for (const one of [socket, ...(open?.values() ?? [])]) cut(one)
   }
 
   class Request extends IncomingMessage {
+    private line?: string
     override push(piece: Buffer | null, encoding?: BufferEncoding): boolean {
-      const { remoteAddress = '' } = this.socket
-      // A proxy passes on what comes from everybody.
-      const isPassedOn = 'x-forwarded-for' in this.headers && isLocal(remoteAddress)
-      if (piece && piece.length < SMALL_BYTES && !isPassedOn) count(lineOf(remoteAddress))
+      if (piece && piece.length < SMALL_BYTES) {
+        this.line ??= lineOfRequest(this)
+        count(this.line, this.socket)
+      }
       return super.push(piece, encoding)
     }
   }
