@@ -1423,6 +1423,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   const [sugar, shirt, cup] = [await addOld('Sugar'), await addOld('Shirt'), await addOld('Cup')]
   const [ring, clock, bowl] = [await addOld('Ring'), await addOld('Clock'), await addOld('Bowl')]
   const [pan, tent, boat] = [await addOld('Pan'), await addOld('Tent'), await addOld('Boat')]
+  const [saw, kite, sofa] = [await addOld('Saw'), await addOld('Kite'), await addOld('Sofa')]
   const colleague = await hire(server, businessId, branchId, 'manager')
   const price = (entity_id: number, selling_price: number): Sent => ({
     ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
@@ -1458,8 +1459,8 @@ test('goods that were sold while staff had lowered their price are told once it 
   )
   await push([price(ring, 3500), sell(ring, 3500)], { by })
   // Sold out and entered anew.
-  const gone: Sent = { entity: 'product', action: 'delete', entity_id: drone }
-  await push([price(drone, 7000), sell(drone, 7000), gone], { by })
+  const gone = (entity_id: number): Sent => ({ entity: 'product', action: 'delete', entity_id })
+  await push([price(drone, 7000), sell(drone, 7000), gone(drone)], { by })
   // Whoever has lowered it a little before has nothing to do with it, nor has the owner.
   await push([price(bowl, 9500)])
   await push([price(pan, 9500)], { by: colleague })
@@ -1477,6 +1478,10 @@ test('goods that were sold while staff had lowered their price are told once it 
   await push([price(boat, 4500)], { by })
   const lowered = (id: number) => [price(id, 3000), sell(id, 3000), price(id, 4500)]
   await push([...lowered(tent), ...lowered(boat)], { by: colleague })
+  // Whoever has mistyped a price and put it right, or made it a clearance price, has not taken what others take after him.
+  await push([price(saw, 100), price(saw, 10_000), price(sofa, 7000)], { by: colleague })
+  await push([price(saw, 7000), sell(saw, 7000), price(sofa, 5500), sell(sofa, 5500), gone(sofa)], { by })
+  await push([price(kite, 100_000), price(kite, 10_000), sell(kite, 10_000), gone(kite)], { by: colleague })
   // New goods get their price once one is sold.
   const entered = create('product', {
     product_name: 'Bike',
@@ -1491,15 +1496,15 @@ test('goods that were sold while staff had lowered their price are told once it 
   await push([price(shirt, 6000), sell(shirt, 6000), price(cup, 1000)], { by })
   await push([price(cup, 900), sell(cup, 900)])
   for (const _ of [1, 2]) await passEvening()
-  await push([sell(camera, 110), price(camera, 10_000)], { by })
+  await push([sell(camera, 110), price(camera, 10_000), price(saw, 10_000)], { by })
   // The price of oil is the owner's, and stays.
   await push([price(fan, 8000), price(tv, 11_000), price(oil, 7000), sell(oil, 7000)])
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 136,974 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Bike sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Bowl sold at Rs. 6,000, now at Rs. 9,500, Pan sold at Rs. 6,000, now at Rs. 9,500, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000`,
+    `Rs. 139,974 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Bike sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Bowl sold at Rs. 6,000, now at Rs. 9,500, Pan sold at Rs. 6,000, now at Rs. 9,500, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000, Sofa sold at Rs. 5,500, was Rs. 7,000`,
     `Rs. 12,000 · lowered by ${colleague.person.username} · Clock sold at Rs. 7,000, now at Rs. 10,000, Tent sold at Rs. 3,000, now at Rs. 4,500, Boat sold at Rs. 3,000, now at Rs. 4,500`,
-    `Rs. 8,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000`,
+    `Rs. 14,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000, Saw sold at Rs. 7,000, now at Rs. 10,000`,
   ])
 })
 

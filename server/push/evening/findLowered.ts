@@ -4,18 +4,21 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { isReportableSale } from '../../../common/sale/classification'
 import { isRefundLine } from '../../../common/sale/lineKinds'
 import { soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
-import { isFullRole } from '../../../common/staff/permissions'
 import { readNumber } from '../../../common/text/numbers'
-import { readStoredList } from '../../../common/text/storedJson'
-import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import {
   type FormerName,
+  farFrom,
+  findFarLowering,
+  findLowering,
   fullNameOf,
   isRecent,
   LOWERED_TO,
+  type Lowering,
   type PriceDrop,
+  raisedBy,
+  readDrops,
 } from '../../records/effects/formerPrice'
 import { findOrderOf } from '../../records/effects/intoDrawers'
 import { isListed } from '../../records/effects/listed'
@@ -26,7 +29,6 @@ import { isSameName } from './findOpened'
 import {
   goodsCents,
   hasJustLeft,
-  hasNumberIn,
   isWithin,
   type Span,
   type Stray,
@@ -38,6 +40,7 @@ interface Sold {
   no: number
   /** When its price was agreed. */
   at: string
+  isOrdered: boolean
   price: number
   quantity: number
 }
@@ -60,6 +63,7 @@ async function soldLines(queries: Queries, productId: number, ...span: Span): Pr
     sold.push({
       no: sold_no,
       at: (order?.created_at ?? changed_at).toISOString(),
+      isOrdered: Boolean(order),
       // What is less than the price of that day is told by itself, but for what was ordered on another.
       price: Math.max(unitPriceOf(data), (!order && readNumber(data.shelf_price)) || 0),
       quantity: soldQuantityOf(data),
@@ -76,10 +80,8 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
   const [businessId, afterNo, untilNo] = span
   const rows = await queries.query<RecordRow>(
     `select * from products where business_id = $1 and change_no > $2
-        and (${hasNumberIn(`data->'price_drops'`, '$[*].raised_no', '0', '$3')}
-             or jsonb_path_exists(data->'price_drops', '$[*].far_from')
-             or data->>'former_name' is not null) order by id`,
-    span,
+        and (jsonb_path_exists(data->'price_drops', '$[*] ? (@.by > 0)') or data->>'former_name' is not null) order by id`,
+    [businessId, afterNo],
   )
   // Whatever was called otherwise months ago is known by its name.
   const isRenamed = ({ data }: RecordRow) =>
@@ -92,68 +94,23 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
   const taken: Stray[] = []
   const renamed: Stray[] = []
   const madeCheap: Stray[] = []
-  const owners = await ownersAmong(queries, businessId, rows)
   for (const row of rows) {
     const product = toRecord<'products'>(row)
-    const stored = readStoredList<PriceDrop>(product.price_drops)
-    const isStaffs = ({ by }: PriceDrop) => !owners.has(by)
-    const hidden = hiddenGoods(span, product, stored.filter(isStaffs), booked.get(row.id))
+    const hidden = hiddenGoods(span, product, booked.get(row.id))
     if (hidden) (hidden.sent_by === Object(product.former_name).by ? renamed : madeCheap).push(hidden)
-    const isRaised = ({ raised_no }: PriceDrop) => Boolean(raised_no && raised_no <= untilNo)
-    const standing = stored.find(drop => !isRaised(drop))
-    const drops = stored
-      .filter(isRaised)
-      .map(({ no, by, day, price, raised_no, raised_to = 0, known_until = '' }) => ({
-        ...{ no, by, day, known_until },
-        // What came earlier was told before, unless the price was still low.
-        since: isWithin(span, raised_no) ? no : Math.max(no, afterNo),
-        price: Math.min(price, raised_to),
-      }))
-    const farDrops = stored.filter(drop => drop.far_from && isStaffs(drop) && isRecent(drop, new Date()))
-    if (drops.length + farDrops.length === 0) continue
-    const since = Math.min(...drops.map(drop => drop.since), ...farDrops.map(({ far_no = 0 }) => far_no))
-    const sinceThen = await soldLines(queries, row.id, businessId, since, untilNo)
-    const farDropOf = ({ no, at, price }: Sold) => {
-      const isIn = ({ far_no = 0, ended_no = untilNo, day }: PriceDrop) =>
-        far_no < no && no <= ended_no && day <= at
-      const far = stored.findLast(drop => drop.far_from && isStaffs(drop) && isIn(drop))
-      // What somebody else takes off the low price for a while is his own.
-      const isFurther = drops.some(
-        drop => drop.no > Number(far?.far_no) && drop.since < no && price <= drop.price * LOWERED_TO,
-      )
-      return isFurther ? undefined : far
-    }
-    for (const drop of farDrops) {
-      const lines = sinceThen.filter(line => farDropOf(line) === drop)
-      const lostBy = (some: Sold[]) =>
-        lossOf(withFormerName(product, drop), drop.by, some, drop.far_from ?? 0, 'was')
-      // The owner has heard of it once, and may leave it so.
-      const isTold = lostBy(lines.filter(({ no }) => no <= afterNo)).length > 0
-      if (!isTold) taken.push(...lostBy(lines))
-    }
-    // What is still low may be the price of the shop.
-    const lines = sinceThen.filter(
-      line =>
-        !farDropOf(line) &&
-        !(standing && standing.no < line.no && line.price >= Number(product.selling_price)),
-    )
-    const dropOf = ({ no, at, price }: Sold) => {
-      const inForce = drops.filter(
-        ({ since, day, known_until }) => since < no && day <= at && at <= known_until,
-      )
-      // What an owner has made of it since was the price of the shop. One change stands for all that somebody does in a day.
-      const isReplaced = ({ no }: PriceDrop, place: number) =>
-        inForce.slice(place).some(later => owners.has(later.by) && later.no >= no)
-      return mostLowered(
-        inForce.filter((drop, place) => !isReplaced(drop, place)),
-        price,
-      )
-    }
-    for (const drop of drops) {
-      const ofDrop = lines.filter(line => drop === dropOf(line))
-      taken.push(
-        ...lossOf(product, drop.by, ofDrop, drop.price, isListed('products', product) ? 'now at' : 'was'),
-      )
+    const drops = readDrops(product).filter(drop => drop.raised_no || isRecent(drop, new Date()))
+    // What was raised before was told then, but for what comes late.
+    const news = drops.filter(({ by, raised_no = untilNo }) => by && raised_no > afterNo)
+    if (!drops.some(({ by }) => by)) continue
+    const since = Math.min(afterNo, ...news.map(({ no }) => no))
+    const sold = (await soldLines(queries, row.id, businessId, since, untilNo)).flatMap(line => {
+      const lowering = findLowering(dropsAt(line, drops), line.price, line.no)
+      return lowering ? [{ ...line, ...lowering, far: farFrom(lowering) }] : []
+    })
+    const known = isRenamed(row) ? withFormerName(product, Object(product.former_name)) : product
+    for (const by of new Set(sold.map(line => line.by))) {
+      const own = sold.filter(line => line.by === by)
+      taken.push(...farLowered(span, known, own), ...raisedAgain(span, product, own))
     }
   }
   return [
@@ -163,31 +120,53 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
   ]
 }
 
-/** Whose lower prices are the shop's own. */
-async function ownersAmong(
-  queries: Queries,
-  businessId: number,
-  products: RecordRow[],
-): Promise<Set<number>> {
-  const drops = products.flatMap(({ data }) => readStoredList<PriceDrop>(data.price_drops))
-  const owners = new Set<number>()
-  for (const by of new Set(drops.map(drop => drop.by)))
-    if (isFullRole((await findMemberById(queries, by, businessId))?.role)) owners.add(by)
-  return owners
+/** Those of its price when it was sold come first, the latest before others. Tills may not have heard that it was raised. */
+function dropsAt({ no, at, isOrdered }: Sold, drops: readonly PriceDrop[]): PriceDrop[] {
+  const lowered = drops
+    .filter(({ no: since, day, known_until }) => since < no && day <= at && at <= (known_until || at))
+    .toReversed()
+  const isLow = ({ raised_no = no }: PriceDrop) => !isOrdered && raised_no >= no
+  const others = lowered.filter(drop => !isLow(drop)).toSorted((one, other) => other.low - one.low)
+  return [...lowered.filter(isLow), ...others]
 }
 
-/** The first drop of whoever has lowered the price the most until it was `sold`. */
-function mostLowered<Drop extends Pick<PriceDrop, 'by' | 'price'>>(
-  drops: readonly Drop[],
-  sold: number,
-): Drop | undefined {
-  const steps = drops.toSorted((one, other) => other.price - one.price)
-  const lowered = new Map<number, number>()
-  for (const [place, { by, price }] of steps.entries())
-    lowered.set(by, (lowered.get(by) ?? 0) + price - (steps[place + 1]?.price ?? sold))
-  const most = Math.max(...lowered.values())
-  return steps.find(({ by }) => lowered.get(by) === most)
+type LowSold = Sold & Lowering & { far: number | undefined }
+
+/** The owner hears of it once, and may leave it so. */
+function farLowered([, afterNo]: Span, product: ShopRecord, sold: LowSold[]): Stray[] {
+  const lossOfFar = (lines: LowSold[]) =>
+    lossOf(
+      product,
+      lines.flatMap(line => (line.far ? [{ ...line, before: line.far }] : [])),
+      'was',
+    )
+  const earlier = sold.filter(({ far, no }) => far && no <= afterNo)
+  const told = lossOfFar(earlier).length > 0 ? earlier : []
+  const isKnown = ({ parts, low }: LowSold) =>
+    told.some(
+      one => low > one.low * LOWERED_TO && one.parts.some(({ no }) => parts.some(part => part.no === no)),
+    )
+  return lossOfFar(sold.filter(line => line.no > afterNo && !isKnown(line)))
 }
+
+/** It may be raised little by little. */
+function raisedAgain([, afterNo, untilNo]: Span, product: ShopRecord, sold: LowSold[]): Stray[] {
+  const lines = sold.flatMap(line => {
+    const priceAt = (until: number) =>
+      raisedBy(
+        line.low,
+        line.parts.filter(({ raised_no = Number.POSITIVE_INFINITY }) => raised_no <= until),
+      )
+    const told = line.no > afterNo ? line.low : priceAt(afterNo)
+    const before = priceAt(untilNo)
+    return !line.far && fifthsOf(line.low, before) > fifthsOf(line.low, told) ? [{ ...line, before }] : []
+  })
+  return lossOf(product, lines, isListed('products', product) ? 'now at' : 'was')
+}
+
+/** How often a fifth was taken off a price. */
+const fifthsOf = (low: number, before: number) =>
+  Math.floor(Math.log(Math.max(before, 0.01) / Math.max(low, 0.01)) / -Math.log(LOWERED_TO) + 1e-6)
 
 /**
  * Goods that were made cheap and given another name: the same ones can be entered anew with some less, and every count
@@ -196,31 +175,29 @@ function mostLowered<Drop extends Pick<PriceDrop, 'by' | 'price'>>(
 function hiddenGoods(
   span: Span,
   product: ShopRecord,
-  drops: readonly PriceDrop[],
   out: BookedOut = { quantity: 0, no: 0 },
 ): Stray | undefined {
   const former = product.former_name as FormerName | null | undefined
   if (!former || hasJustLeft(span, product)) return undefined
-  const far = drops.filter(drop => drop.far_from && !drop.ended_no)
+  const far = findFarLowering(product)
   const stock = Math.max(0, stockOf(product))
   const isSince = (...numbers: number[]) => isWithin(span, Math.max(former.no, ...numbers))
-  const isCheap =
-    far.length > 0 && stock + out.quantity > 0 && isSince(...far.map(({ far_no = 0 }) => far_no))
+  const isCheap = far && stock + out.quantity > 0 && isSince(...far.parts.map(({ no }) => no))
   const isGone =
     out.no > 0 && out.quantity > stock && isSince(out.no) && !isSameName(former.name, fullNameOf(product))
   if (!isCheap && !isGone) return undefined
   const price = readNumber(product.selling_price) ?? 0
-  const before = Math.max(price, ...far.map(({ far_from = 0 }) => far_from))
+  const before = Math.max(price, far?.before ?? 0)
   const trouble = `with ${wordsOfGoods(stock, out.quantity)}, was ${formatRupeesCompact(before)}`
   const cents = toCents((before - price) * stock) + goodsCents(product, out.quantity)
-  const by = (!isGone && far.at(-1)?.by) || former.by
+  const by = (!isGone && far?.by) || former.by
   return { ...withFormerName(product, former), kind: 'products', sent_by: by, cents, trouble }
 }
 
-function lossOf(product: ShopRecord, by: number, lines: Sold[], price: number, word: string): Stray[] {
-  const sold = lines.filter(line => line.price <= price * LOWERED_TO)
-  const cents = sumOf(sold, line => toCents((price - line.price) * line.quantity))
-  const [lowest, other] = [Math.min(...sold.map(line => line.price)), price].map(formatRupeesCompact)
+function lossOf(product: ShopRecord, sold: (LowSold & { before: number })[], word: string): Stray[] {
+  const cents = sumOf(sold, line => toCents((line.before - line.low) * line.quantity))
+  const prices = [Math.min(...sold.map(({ low }) => low)), Math.max(...sold.map(({ before }) => before))]
+  const [lowest, other] = prices.map(formatRupeesCompact)
   const trouble = `sold at ${lowest}, ${word} ${other}`
-  return cents > ROUNDED_CENTS ? [{ ...product, kind: 'products', sent_by: by, cents, trouble }] : []
+  return cents > ROUNDED_CENTS ? [{ ...product, kind: 'products', sent_by: sold[0]?.by, cents, trouble }] : []
 }

@@ -8,7 +8,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
-import { fullNameOf, isRecent, type PriceDrop } from '../../records/effects/formerPrice'
+import { findFarLowering, fullNameOf } from '../../records/effects/formerPrice'
 import { isListed } from '../../records/effects/listed'
 import { readBranchSwitches } from '../../settings/routes'
 
@@ -81,13 +81,8 @@ export const owedCents = ([, , untilNo]: Span, { current_balance, opening_change
  * very far since: whoever takes them can change both for the evening.
  */
 export function goodsCents(product: ShopRecord, quantity: number): number {
-  const lowered = readStoredList<PriceDrop>(product.price_drops).filter(
-    drop => !drop.ended_no && isRecent(drop, new Date()),
-  )
-  const prices = [product.selling_price, ...lowered.map(drop => drop.far_from)].map(
-    one => readNumber(one) ?? 0,
-  )
-  return toCents(quantity * Math.max(unitCostOf(product), ...prices))
+  const price = Math.max(readNumber(product.selling_price) ?? 0, findFarLowering(product)?.before ?? 0)
+  return toCents(quantity * Math.max(unitCostOf(product), price))
 }
 
 export const COLUMNS = [

@@ -7,7 +7,6 @@ import { readStoredList } from '../../../common/text/storedJson'
 import { findMemberById } from '../../accounts/rights'
 import type { RecordWriter } from '../write'
 import { DAY_MS } from './closeFigures'
-import { withDayChange } from './dayChanges'
 import type { Fields } from './effects'
 import { leavesLists } from './listed'
 
@@ -38,27 +37,50 @@ export async function keptPrice(
   personId: number,
 ): Promise<Fields> {
   const { selling_price } = changes
-  const stored = readStoredList<PriceDrop>(product.price_drops)
-  // Nobody raises it any more: the same goods may be entered anew, at the price from before.
-  if (stored.length > 0 && leavesLists('products', product, changes))
-    return { price_drops: withRaise(records, product, stored, Math.max(...stored.map(drop => drop.price))) }
-  const price = readNumber(selling_price) ?? 0
   const before = readNumber(product.selling_price) ?? 0
-  if (selling_price === undefined || price === before) return {}
-  const kept = await keptDrops(records, product, price, personId)
-  const drops = kept.length === 0 && price > before ? firstPriceOf(product, price, records.time) : kept
-  const price_drops =
-    price < before
-      ? await withDrop(records, product, drops, price, personId)
-      : withRaise(records, product, drops, price)
-  const former_price = lowestPriceOf(product, records.time)
-  // What staff had made of it for a while, until now, was never the price of the shop.
-  const ended = drops.find(({ ended_no }) => price > before && ended_no === nextNo(records, product))
+  // Nobody raises it any more: the same goods may be entered anew, at the price from before.
+  const isGone = leavesLists('products', product, changes)
+  const price = isGone ? Number.POSITIVE_INFINITY : (readNumber(selling_price) ?? 0)
+  // An online order that was placed meanwhile may be confirmed much later.
+  const drops = readDrops(product).filter(drop => drop.raised_no || isRecent(drop, records.time))
+  if (isGone ? drops.length === 0 : selling_price === undefined || price === before) return {}
+  const by = await staffOrShop(records, product, personId)
+  const day = records.time.toISOString().slice(0, 10)
+  const now = nextNo(records, product)
+  // What somebody does on one day, while nobody else changes it, is one change: no crowd of them hides the first.
+  const last = Object(product.priced_in)
+  const no: number = last.by === by && last.day === day ? last.no : now
+  const stood = stoodPriceOf(product, records.time)
+  const priced = { priced_at: records.time.toISOString(), priced_in: { by, day, no } }
+  const change = { no, by, day, stood, cost: readNumber(product.average_cost) ?? 0 }
+  // What an owner leaves of it is the price of the shop.
+  const kept = (changed: PriceDrop[]) =>
+    joined(changed.map(drop => (by || !drop.by || drop.raised_no ? drop : { ended_no: now, ...drop })))
+  if (price < before)
+    return {
+      ...priced,
+      price_drops: kept(withDrop(drops, { ...change, low: price, price: before })),
+      stood_price: stood,
+    }
+  const known_until = later(records.time, KNOWN_FOR_MS)
+  const raise = { raised_no: now, raised_in: no, known_until }
+  const raised = cutAt(price, drops).map(drop =>
+    !drop.raised_no && drop.price <= price ? { ...drop, ...raise } : drop,
+  )
+  if (isGone) return { price_drops: joined(raised) }
+  const top = Math.max(before, ...drops.filter(drop => !drop.raised_no).map(drop => drop.price))
+  if (top < price) {
+    const first = await firstPriceOf(records, product, price)
+    raised.push({ ...change, by: 0, ...first, ...raise, low: top, price })
+  }
+  // What staff had made of it for a while was never that.
+  const ended = raised.filter(drop => drop.by && drop.raised_no === now)
   return {
-    stood_price: ended?.far_from ?? stoodPriceOf(product, records.time),
-    priced_at: records.time.toISOString(),
-    ...(price_drops.length > 0 && { price_drops }),
-    ...(price > before && { former_price, former_until: later(records.time, KNOWN_FOR_MS) }),
+    ...priced,
+    price_drops: kept(raised),
+    stood_price: Math.max(stood, ...ended.map(drop => drop.stood)),
+    former_price: lowestPriceOf(product, records.time),
+    former_until: known_until,
   }
 }
 
@@ -97,128 +119,154 @@ function stoodPriceOf({ priced_at, created_at, selling_price, stood_price }: Sho
 const nextNo = (records: RecordWriter, { business_id }: ShopRecord) => records.lastNumber(business_id) + 1
 const later = (time: Date, ms: number) => new Date(time.getTime() + ms).toISOString()
 
-/** Somebody has lowered a price on one `day`, and it was raised again. */
+const LONGEST_NAME = 100
+
+/** Somebody has taken a price down from `price` to `low`. Once it is raised by less, that part is a drop of its own. */
 export interface PriceDrop {
   no: number
+  /** 0 where it was an owner, whose prices are those of the shop. */
   by: number
   day: string
   price: number
+  low: number
+  /** The price that had stood until then, and what the goods had cost. */
+  stood: number
+  cost: number
   raised_no?: number
-  /** The price since. */
-  raised_to?: number
-  /** The price that had stood until then. */
-  stood?: number
+  /** The first number of the change that has raised it. */
+  raised_in?: number
+  /** Since when it is an owner's price. */
+  ended_no?: number
   /** Until when tills may still sell at it. */
   known_until?: string
-  /** Where it was lowered very far: since when, from which price that had stood, and what the product was called. */
-  far_no?: number
-  far_from?: number
-  name?: string
-  /** Since when the price is no longer very low, or is the owner's. */
-  ended_no?: number
 }
 
 /** Prices go up and down by less than this each week, as those of vegetables do. */
 export const LOWERED_TO = 0.8
 
-const isFarBelow = (price: number, before: number, { average_cost }: ShopRecord) =>
-  price <= before / 2 || (price <= before * LOWERED_TO && price < (readNumber(average_cost) ?? 0))
-
-/** Goods can also be entered at less than their cost, sold, and get their price after that. */
-function firstPriceOf(product: ShopRecord, price: number, now: Date): PriceDrop[] {
-  const first = readNumber(product.selling_price) ?? 0
-  const isLow = first <= price * LOWERED_TO && first < (readNumber(product.average_cost) ?? 0)
-  const day = String(product.created_at).slice(0, 10)
-  if (product.priced_at || !isLow || !isRecent({ day }, now)) return []
-  return [{ no: 0, by: Number(product.sent_by ?? product.created_by), day, price }]
-}
-
 /** A price that stays low for longer is the price of the shop. */
 export const isRecent = ({ day }: Pick<PriceDrop, 'day'>, now: Date) =>
   day >= later(now, -KNOWN_FOR_MS).slice(0, 10)
 
-async function keptDrops(records: RecordWriter, product: ShopRecord, price: number, personId: number) {
-  const { business_id, price_drops } = product
-  // An online order that was placed meanwhile may be confirmed much later.
-  const drops = readStoredList<PriceDrop>(price_drops).filter(
-    drop => drop.raised_no || isRecent(drop, records.time),
-  )
-  const isFar = ({ far_from, ended_no }: PriceDrop) => far_from && !ended_no
-  if (!drops.some(isFar)) return drops
-  const isOwners = isFullRole((await findMemberById(records, personId, business_id))?.role)
-  const ended_no = nextNo(records, product)
-  return drops.map(drop =>
-    isFar(drop) && (isOwners || !isFarBelow(price, drop.far_from ?? 0, product))
-      ? { ...drop, ended_no }
-      : drop,
-  )
+/** Older ones tell what the price was since, and not how low it had been. */
+export const readDrops = ({ price_drops }: Fields): PriceDrop[] =>
+  readStoredList<PriceDrop & { raised_to?: number }>(price_drops).map(({ raised_to = 0, ...drop }) => ({
+    ...{ stood: 0, cost: 0, low: drop.raised_no ? 0 : raised_to },
+    ...drop,
+  }))
+
+async function staffOrShop(records: RecordWriter, { business_id }: ShopRecord, personId: number) {
+  return isFullRole((await findMemberById(records, personId, business_id))?.role) ? 0 : personId
 }
 
-async function withDrop(
-  records: RecordWriter,
-  product: ShopRecord,
-  earlier: PriceDrop[],
+/** Goods can also be entered at less than their cost, sold, and get their price after that. */
+async function firstPriceOf(records: RecordWriter, product: ShopRecord, price: number) {
+  const first = readNumber(product.selling_price) ?? 0
+  const isLow = first <= price * LOWERED_TO && first < (readNumber(product.average_cost) ?? 0)
+  const day = String(product.created_at).slice(0, 10)
+  if (product.priced_at || !isLow || !isRecent({ day }, records.time)) return {}
+  const by = await staffOrShop(records, product, Number(product.sent_by ?? product.created_by))
+  return { no: 0, by, day }
+}
+
+const cutAt = (price: number, drops: readonly PriceDrop[]) =>
+  drops.flatMap(drop => {
+    const isCut = drop.low < price && price < drop.price
+    return isCut
+      ? [
+          { ...drop, price },
+          { ...drop, low: price },
+        ]
+      : [drop]
+  })
+
+/** Whoever takes back what he has just raised has changed nothing: it was mistyped, or is to look raised. */
+function withDrop(earlier: readonly PriceDrop[], change: PriceDrop): PriceDrop[] {
+  const drops = cutAt(change.low, cutAt(change.price, earlier))
+  const isBack = ({ raised_in, low, price }: PriceDrop) =>
+    raised_in === change.no && low >= change.low && price <= change.price
+  const back = drops
+    .filter(isBack)
+    .map(({ raised_no, raised_in, known_until, ...drop }) => drop)
+    .toSorted((one, other) => one.low - other.low)
+  const added: PriceDrop[] = []
+  let low = change.low
+  for (const one of [...back, { low: change.price, price: change.price }]) {
+    if (one.low > low) added.push({ ...change, low, price: one.low })
+    low = Math.max(low, one.price)
+  }
+  return [...drops.filter(drop => !isBack(drop)), ...back, ...added]
+}
+
+const MOST_DROPS = 40
+
+/** Parts of one drop that were raised together are one. */
+function joined(drops: readonly PriceDrop[]): PriceDrop[] {
+  const all: PriceDrop[] = []
+  for (const drop of drops.toSorted((one, other) => one.low - other.low)) {
+    const same = all.find(
+      one =>
+        one.no === drop.no &&
+        one.by === drop.by &&
+        one.raised_in === drop.raised_in &&
+        one.ended_no === drop.ended_no &&
+        one.price === drop.low,
+    )
+    if (!same) all.push({ ...drop })
+    else {
+      same.price = drop.price
+      same.stood = Math.max(same.stood, drop.stood)
+      if (drop.raised_no) same.raised_no = Math.max(same.raised_no ?? 0, drop.raised_no)
+    }
+  }
+  return all.toSorted((one, other) => one.no - other.no).slice(-MOST_DROPS)
+}
+
+/** What somebody has taken off a price. */
+export interface Lowering {
+  by: number
+  /** Where his part ends. Others may have lowered it a little further. */
+  low: number
+  parts: PriceDrop[]
+}
+
+/** Who was the last to take a fifth or more off a `price`, at a time: of several `drops` the first counts. */
+export function findLowering(
+  drops: readonly PriceDrop[],
   price: number,
-  by: number,
-): Promise<Fields[]> {
-  const drops = withDayChange(records, product, earlier, by)
-  const drop = drops.pop() ?? {}
-  const before = Math.max(...[drop.price, product.selling_price].map(one => readNumber(one) ?? 0))
-  const stood = Math.min(before, stoodPriceOf(product, records.time))
-  const far_from = await loweredFarFrom(
-    records,
-    product,
-    earlier.filter(one => one.no !== drop.no),
-    stood,
-    price,
-  )
-  const far = {
-    far_no: drop.far_no ?? nextNo(records, product),
-    far_from,
-    name: drop.name ?? fullNameOf(product).slice(0, LONGEST_NAME).toWellFormed(),
-    ended_no: undefined,
+  no = Number.POSITIVE_INFINITY,
+): Lowering | undefined {
+  const parts: PriceDrop[] = []
+  for (let low = price; ; low = parts.at(-1)?.price ?? low) {
+    const drop = drops.find(one => one.low <= low && low < one.price)
+    if (!drop?.by || Number(drop.ended_no) < no) break
+    parts.push({ ...drop, low })
   }
-  // One that was raised stays so: a small step down would hide it.
-  const lowered = { ...drop, price: before, raised_to: price, stood }
-  return [...drops, far_from ? { ...lowered, ...far } : lowered]
-}
-const LONGEST_NAME = 100
-
-/**
- * Which price was lowered very far by this one, if any. Staff may take several days for it: each step alone would be small.
- * After a very low one only as long a way is news, and what an owner has made of it was the price of the shop.
- */
-async function loweredFarFrom(
-  records: RecordWriter,
-  product: ShopRecord,
-  earlier: readonly PriceDrop[],
-  stood: number,
-  price: number,
-): Promise<number | undefined> {
-  const drops = earlier.filter(drop => drop.stood && isRecent(drop, records.time))
-  if (!isFarBelow(price, Math.max(stood, ...drops.map(drop => drop.stood ?? 0)), product)) return undefined
-  let [first, highest, isNews] = [stood, stood, true]
-  for (const { by, far_from, stood = 0 } of drops.toReversed()) {
-    if (isFullRole((await findMemberById(records, by, product.business_id))?.role)) break
-    highest = Math.max(highest, far_from ?? stood)
-    isNews &&= !far_from
-    if (isNews) first = highest
+  for (const { by, low } of parts) {
+    const own = parts.filter(part => part.by === by)
+    if (low <= raisedBy(low, own) * LOWERED_TO) return { by, low, parts: own }
   }
-  return isFarBelow(price, first, product) ? highest : undefined
+  return undefined
 }
 
-function withRaise(
-  records: RecordWriter,
-  product: ShopRecord,
-  drops: PriceDrop[],
-  raised_to: number,
-): PriceDrop[] {
-  const raised = {
-    raised_no: nextNo(records, product),
-    raised_to,
-    known_until: later(records.time, KNOWN_FOR_MS),
-  }
-  return drops.map(drop =>
-    Number(drop.raised_to) >= drop.price || !isRecent(drop, records.time) ? drop : { ...drop, ...raised },
+/** What a price was before these have taken it down to `low`. */
+export const raisedBy = (low: number, parts: readonly Pick<PriceDrop, 'low' | 'price'>[]) =>
+  low + parts.reduce((sum, part) => sum + Math.max(0, part.price - part.low), 0)
+
+/** What a price was before somebody has lowered it very far from what had stood. */
+export function farFrom({ low, parts }: Lowering): number | undefined {
+  const stood = raisedBy(
+    low,
+    parts.map(part => ({ ...part, price: Math.min(part.price, part.stood) })),
   )
+  const isFar = low <= stood / 2 || (low <= stood * LOWERED_TO && low < (parts[0]?.cost ?? 0))
+  return isFar ? raisedBy(low, parts) : undefined
+}
+
+/** As it is now. */
+export function findFarLowering(product: ShopRecord) {
+  const drops = readDrops(product).filter(drop => !drop.raised_no && isRecent(drop, new Date()))
+  const lowering = findLowering(drops.toReversed(), readNumber(product.selling_price) ?? 0)
+  const before = lowering && farFrom(lowering)
+  return before ? { ...lowering, before } : undefined
 }

@@ -225,7 +225,7 @@ const NOT_OWN = new Set([
     'earlier_sums',
     'paid_by_nobody',
   ],
-  ...['shelf_price', 'former_price', 'former_until', 'price_drops', 'stood_price', 'priced_at'],
+  ...['shelf_price', 'former_price', 'former_until', 'price_drops', 'stood_price', 'priced_at', 'priced_in'],
   'former_name',
   ...['password', 'password_hash', 'current_password'],
 ])
