@@ -1497,6 +1497,8 @@ test('goods that were sold while staff had lowered their price are told once it 
   await push([price(cup, 900), sell(cup, 900)])
   for (const _ of [1, 2]) await passEvening()
   await push([sell(camera, 110), price(camera, 10_000), price(saw, 10_000)], { by })
+  // Whoever was told once does it again.
+  await push([price(mobile, 10_000), price(mobile, 900), sell(mobile, 900)], { by })
   // The price of oil is the owner's, and stays.
   await push([price(fan, 8000), price(tv, 11_000), price(oil, 7000), sell(oil, 7000)])
   for (const _ of [1, 2]) await passEvening()
@@ -1504,7 +1506,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 139,974 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Bike sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Bowl sold at Rs. 6,000, now at Rs. 9,500, Pan sold at Rs. 6,000, now at Rs. 9,500, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000, Sofa sold at Rs. 5,500, was Rs. 7,000`,
     `Rs. 12,000 · lowered by ${colleague.person.username} · Clock sold at Rs. 7,000, now at Rs. 10,000, Tent sold at Rs. 3,000, now at Rs. 4,500, Boat sold at Rs. 3,000, now at Rs. 4,500`,
-    `Rs. 14,000 · lowered by ${by.person.username} · Fan sold at Rs. 4,000, now at Rs. 8,000, Saw sold at Rs. 7,000, now at Rs. 10,000`,
+    `Rs. 32,200 · lowered by ${by.person.username} · Mobile sold at Rs. 900, was Rs. 10,000, Fan sold at Rs. 4,000, now at Rs. 8,000, Saw sold at Rs. 7,000, now at Rs. 10,000`,
   ])
 })
 

@@ -99,9 +99,12 @@ export async function findLowered(queries: Queries, span: Span): Promise<Strays[
     const hidden = hiddenGoods(span, product, booked.get(row.id))
     if (hidden) (hidden.sent_by === Object(product.former_name).by ? renamed : madeCheap).push(hidden)
     const drops = readDrops(product).filter(drop => drop.raised_no || isRecent(drop, new Date()))
+    const open = drops.filter(({ by, raised_no }) => by && !raised_no)
+    const isFar = farFrom({ by: 0, low: Math.min(...open.map(({ low }) => low)), parts: open })
+    const lowered = drops.filter(({ by, raised_no }) => by && (raised_no || isFar))
+    if (lowered.length === 0) continue
     // What was raised before was told then, but for what comes late.
-    const news = drops.filter(({ by, raised_no = untilNo }) => by && raised_no > afterNo)
-    if (!drops.some(({ by }) => by)) continue
+    const news = lowered.filter(({ raised_no = untilNo }) => raised_no > afterNo)
     const since = Math.min(afterNo, ...news.map(({ no }) => no))
     const sold = (await soldLines(queries, row.id, businessId, since, untilNo)).flatMap(line => {
       const lowering = findLowering(dropsAt(line, drops), line.price, line.no)
@@ -143,9 +146,12 @@ function farLowered([, afterNo]: Span, product: ShopRecord, sold: LowSold[]): St
   const earlier = sold.filter(({ far, no }) => far && no <= afterNo)
   const told = lossOfFar(earlier).length > 0 ? earlier : []
   const isKnown = ({ parts, low }: LowSold) =>
-    told.some(
-      one => low > one.low * LOWERED_TO && one.parts.some(({ no }) => parts.some(part => part.no === no)),
-    )
+    told.some(one => {
+      const same = parts.find(part => part.price > Math.max(low, one.low))
+      return (
+        low > one.low * LOWERED_TO && same?.no === one.parts[0]?.no && one.no > Number(same?.back_no ?? 0)
+      )
+    })
   return lossOfFar(sold.filter(line => line.no > afterNo && !isKnown(line)))
 }
 

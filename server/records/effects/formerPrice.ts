@@ -47,32 +47,29 @@ export async function keptPrice(
   const by = await staffOrShop(records, product, personId)
   const day = records.time.toISOString().slice(0, 10)
   const now = nextNo(records, product)
+  const top = Math.max(before, ...drops.filter(drop => !drop.raised_no).map(drop => drop.price))
   // What somebody does on one day, while nobody else changes it, is one change: no crowd of them hides the first.
-  const last = Object(product.priced_in)
-  const no: number = last.by === by && last.day === day ? last.no : now
+  const last = product.priced_in as PriceChange | undefined
+  const priced_in = last?.by === by && last.day === day ? last : { no: now, by, day, top }
   const stood = stoodPriceOf(product, records.time)
-  const priced = { priced_at: records.time.toISOString(), priced_in: { by, day, no } }
-  const change = { no, by, day, stood, cost: readNumber(product.average_cost) ?? 0 }
+  const priced = { priced_at: records.time.toISOString(), priced_in }
+  const change = { no: priced_in.no, by, day, stood, cost: readNumber(product.average_cost) ?? 0 }
   // What an owner leaves of it is the price of the shop.
   const kept = (changed: PriceDrop[]) =>
     joined(changed.map(drop => (by || !drop.by || drop.raised_no ? drop : { ended_no: now, ...drop })))
-  if (price < before)
-    return {
-      ...priced,
-      price_drops: kept(withDrop(drops, { ...change, low: price, price: before })),
-      stood_price: stood,
-    }
+  if (price < before) {
+    // Whoever takes back what he has just put on it has not lowered it.
+    const drop = { ...change, low: price, price: Math.min(before, priced_in.top) }
+    return { ...priced, price_drops: kept(withDrop(drops, drop, now)), stood_price: stood }
+  }
   const known_until = later(records.time, KNOWN_FOR_MS)
-  const raise = { raised_no: now, raised_in: no, known_until }
+  const raise = { raised_no: now, raised_in: change.no, known_until }
   const raised = cutAt(price, drops).map(drop =>
     !drop.raised_no && drop.price <= price ? { ...drop, ...raise } : drop,
   )
   if (isGone) return { price_drops: joined(raised) }
-  const top = Math.max(before, ...drops.filter(drop => !drop.raised_no).map(drop => drop.price))
-  if (top < price) {
-    const first = await firstPriceOf(records, product, price)
-    raised.push({ ...change, by: 0, ...first, ...raise, low: top, price })
-  }
+  const first = await firstPriceOf(records, product, price)
+  if (first) raised.push({ ...change, ...first, ...raise, low: before, price })
   // What staff had made of it for a while was never that.
   const ended = raised.filter(drop => drop.by && drop.raised_no === now)
   return {
@@ -135,10 +132,20 @@ export interface PriceDrop {
   raised_no?: number
   /** The first number of the change that has raised it. */
   raised_in?: number
+  /** Since when it is low again: whoever had raised it has taken that back. */
+  back_no?: number
   /** Since when it is an owner's price. */
   ended_no?: number
   /** Until when tills may still sell at it. */
   known_until?: string
+}
+
+interface PriceChange {
+  no: number
+  by: number
+  day: string
+  /** What the price had been before, or before somebody lowered it. */
+  top: number
 }
 
 /** Prices go up and down by less than this each week, as those of vegetables do. */
@@ -164,7 +171,7 @@ async function firstPriceOf(records: RecordWriter, product: ShopRecord, price: n
   const first = readNumber(product.selling_price) ?? 0
   const isLow = first <= price * LOWERED_TO && first < (readNumber(product.average_cost) ?? 0)
   const day = String(product.created_at).slice(0, 10)
-  if (product.priced_at || !isLow || !isRecent({ day }, records.time)) return {}
+  if (product.priced_at || !isLow || !isRecent({ day }, records.time)) return undefined
   const by = await staffOrShop(records, product, Number(product.sent_by ?? product.created_by))
   return { no: 0, by, day }
 }
@@ -180,14 +187,13 @@ const cutAt = (price: number, drops: readonly PriceDrop[]) =>
       : [drop]
   })
 
-/** Whoever takes back what he has just raised has changed nothing: it was mistyped, or is to look raised. */
-function withDrop(earlier: readonly PriceDrop[], change: PriceDrop): PriceDrop[] {
-  const drops = cutAt(change.low, cutAt(change.price, earlier))
-  const isBack = ({ raised_in, low, price }: PriceDrop) =>
-    raised_in === change.no && low >= change.low && price <= change.price
+/** What somebody has just raised and takes back was never raised: it was mistyped, or is to look so. */
+function withDrop(earlier: readonly PriceDrop[], change: PriceDrop, back_no: number): PriceDrop[] {
+  const drops = cutAt(change.low, earlier)
+  const isBack = ({ raised_in, low }: PriceDrop) => raised_in === change.no && low >= change.low
   const back = drops
     .filter(isBack)
-    .map(({ raised_no, raised_in, known_until, ...drop }) => drop)
+    .map(({ raised_no, raised_in, known_until, ...drop }) => ({ ...drop, back_no }))
     .toSorted((one, other) => one.low - other.low)
   const added: PriceDrop[] = []
   let low = change.low
@@ -215,8 +221,8 @@ function joined(drops: readonly PriceDrop[]): PriceDrop[] {
     if (!same) all.push({ ...drop })
     else {
       same.price = drop.price
-      same.stood = Math.max(same.stood, drop.stood)
-      if (drop.raised_no) same.raised_no = Math.max(same.raised_no ?? 0, drop.raised_no)
+      for (const name of ['stood', 'raised_no', 'back_no'] as const)
+        if (drop[name]) same[name] = Math.max(same[name] ?? 0, drop[name])
     }
   }
   return all.toSorted((one, other) => one.no - other.no).slice(-MOST_DROPS)
