@@ -162,8 +162,16 @@ export const readDrops = ({ price_drops }: Fields): PriceDrop[] =>
     ...drop,
   }))
 
+/** Of those who change many prices at a time. */
+const known = new WeakMap<RecordWriter, Map<number, number>>()
+
 async function staffOrShop(records: RecordWriter, { business_id }: ShopRecord, personId: number) {
-  return isFullRole((await findMemberById(records, personId, business_id))?.role) ? 0 : personId
+  const people = known.get(records) ?? new Map<number, number>()
+  known.set(records, people)
+  const isFull = async () => isFullRole((await findMemberById(records, personId, business_id))?.role)
+  const by = people.get(personId) ?? ((await isFull()) ? 0 : personId)
+  people.set(personId, by)
+  return by
 }
 
 /** Goods can also be entered at less than their cost, sold, and get their price after that. */
