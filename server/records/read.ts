@@ -129,7 +129,7 @@ export async function readKnown(
   queries.known?.set(key, known)
   const rows = await queries.query<RecordRow & { change_no: number }>(
     `select ${RECORD_COLUMNS}, change_no from ${tableOf(kind)}
-      where ${condition} ${known.lastNo < 0 ? '' : `and change_no > ${known.lastNo}`}`,
+      where ${condition} ${known.lastNo < 0 ? '' : `and change_no > ${known.lastNo}`} order by id`,
     [...params],
   )
   const pause = pauses()
