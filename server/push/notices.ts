@@ -257,7 +257,8 @@ function ofTimecard(
         [name, named('in at', clock(record.clock_in, timeZone)), till],
       ],
     ]
-  const hours = readNumber(record.working_hours) !== null && `${formatQuantity(record.working_hours)} h`
+  const worked = readNumber(record.working_hours)
+  const hours = worked !== null && `${formatQuantity(worked + (readNumber(record.ot_hours) ?? 0))} h`
   const { grossPay, netPay } = payOfTimecards([record])
   const parts = [
     name,
