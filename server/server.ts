@@ -9,10 +9,10 @@ import { limitPerMinute } from './http/addressLimit'
 import { boundMemory } from './http/boundMemory'
 import { beginInTurn, cutImpatient } from './http/fairStart'
 import type { Ground } from './http/ground'
+import { boundReading } from './http/readingTime'
 import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
 import { cutSilent } from './http/silentConnections'
-import { countSmallPieces } from './http/smallPieces'
 import { limitMessages } from './http/socketMessages'
 import { logFault } from './logs/writeLog'
 import { CLOSED_ROUTES, OPEN_ROUTES } from './routes'
@@ -22,24 +22,26 @@ import { guardShopHosts } from './shopfront/hosts'
 const MAX_BODY_BYTES = 25_000_000
 /** With its stack a fault stands in the log that the console shows. The same one may come with every request. */
 const FAULTS_PER_MINUTE = 60
-/** The import page names every chosen file in its address. */
-const HEADER_LIMIT = { maxHeaderSize: 64 * 1024 }
+const HTTP = {
+  /** The import page names every chosen file in its address. */
+  maxHeaderSize: 64 * 1024,
+  /** Node would answer thousands of requests without one by itself, and nobody would count them. */
+  requireHostHeader: false,
+}
 
 export async function createServer(ground: Ground): Promise<FastifyInstance> {
-  const pieces = countSmallPieces()
-  const options = { ...HEADER_LIMIT, IncomingMessage: pieces.Request }
   const app = fastify({
-    https: ground.config.tls && { ...ground.config.tls, ...options },
+    https: ground.config.tls && { ...ground.config.tls, ...HTTP },
     // Fastify's types allow only one of the two; it reads this one when there is no TLS.
-    ...{ http: options },
+    ...{ http: HTTP },
     bodyLimit: MAX_BODY_BYTES,
     // A proxy on this machine is believed when it names the device's address; nobody else is.
     trustProxy: 'loopback',
     routerOptions: { ignoreTrailingSlash: true },
   })
 
-  pieces.watch(app.server)
   cutImpatient(app.server)
+  boundReading(app.server)
   cutSilent(app.server)
   beginInTurn(app, shownAsker)
   boundMemory(app)

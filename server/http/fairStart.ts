@@ -19,6 +19,8 @@ export function cutImpatient(server: Server): void {
     response.on('close', () => unanswered.set(socket, (unanswered.get(socket) ?? 1) - 1))
     answer?.call(server, request, response)
   })
+  // Node refuses those by itself otherwise, however many come.
+  server.on('checkExpectation', (...asked) => server.emit('request', ...asked))
 }
 
 /** Each turn of the event loop costs something itself. */
