@@ -69,6 +69,8 @@ export async function pairGatewayPhone(server: string, code: string) {
     connect,
     /** Also to say something twice, or out of turn. */
     send,
+    /** As a phone answers the server's pings, also when there was none. */
+    answer: () => socket.pong(),
     isConnected: () => socket.readyState === socket.OPEN,
     switchOff: () => socket.terminate(),
     next(what: Mishap) {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { GATEWAY_PATH, type GatewayManagement } from '../../../common/messages/gateway'
 import { pairGatewayPhone } from '../../../outside/gatewayPhone'
 import { hire, newShop } from '../../accounts/testing'
@@ -95,6 +95,16 @@ test('a bill that no phone can send whole goes out without its lines', SLOW, asy
     expect(text.length).toBeLessThan(1000)
     expect(text).toContain('Total: Rs. 150\n')
   }
+})
+
+test('answers that nobody has asked a phone for are no questions to the database', SLOW, async () => {
+  const { database, phone, text, statuses } = await shopWithPhone()
+  const asked = vi.spyOn(database, 'query')
+  for (let count = 0; count < 500; count++) phone.answer()
+  await text('one')
+  await soon(statuses).toEqual(['delivered'])
+  const kept = asked.mock.calls.filter(([sql]) => /set last_seen = now\(\) where/.test(sql))
+  expect(kept.length).toBeLessThan(5)
 })
 
 test('a phone that dies sends nothing twice, and each status is true', SLOW, async () => {

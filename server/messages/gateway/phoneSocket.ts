@@ -86,8 +86,15 @@ export function acceptPhones(app: FastifyInstance, database: Database): void {
     })
 
     const silence = setTimeout(() => socket.terminate(), SILENCE_SECONDS * 1000)
-    const pinging = setInterval(() => socket.ping(), PING_EVERY_MS)
+    // A phone may answer more often than it is asked, and each answer is a question to the database.
+    let isAsked = false
+    const pinging = setInterval(() => {
+      isAsked = true
+      socket.ping()
+    }, PING_EVERY_MS)
     socket.on('pong', () => {
+      if (!isAsked) return
+      isAsked = false
       silence.refresh()
       onLine(async line => (await keepLine(database, line)) || socket.close(1001, 'This line has ended'))
     })
