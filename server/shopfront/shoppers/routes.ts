@@ -4,7 +4,7 @@ import { toCartLine } from '../../../common/shop/cart'
 import { normaliseMessagingNumber } from '../../../common/shop/messages'
 import { hashSecret, matchesSecret, NOBODY } from '../../accounts/passwords'
 import { firstOf } from '../../database/database'
-import { limitAddresses, limitPerMinute, lineOf } from '../../http/addressLimit'
+import { limitAddresses, limitPerMinute, lineOf, oneByOne } from '../../http/addressLimit'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { findShopProducts } from '../catalogue'
@@ -83,13 +83,16 @@ export async function shopperRoutes(app: FastifyInstance, { database }: Ground):
     return signIn(database, shopper)
   })
 
+  const takeTurn = oneByOne()
   function forShopper(path: string, answer: (shopper: Shopper, body: unknown) => Promise<unknown>): void {
-    app.post(`${PATH}/${path}`, async request => {
-      const { business_id } = await requireOpenShop(database, request)
-      const shopper = await findShopper(database, business_id, tokenForm.parse(request.body).token)
-      if (!shopper) throw new Refusal(401, 'Your sign-in has ended. Please sign in again.')
-      return answer(shopper, request.body)
-    })
+    app.post(`${PATH}/${path}`, request =>
+      takeTurn(request, async () => {
+        const { business_id } = await requireOpenShop(database, request)
+        const shopper = await findShopper(database, business_id, tokenForm.parse(request.body).token)
+        if (!shopper) throw new Refusal(401, 'Your sign-in has ended. Please sign in again.')
+        return answer(shopper, request.body)
+      }),
+    )
   }
 
   /** The values of `columns` begin at $3. */
