@@ -24,7 +24,7 @@ export interface Config {
   platformOwnerEmail: string
   /** '' or the password that the platform owner's account gets when the server creates it. */
   platformOwnerPassword: string
-  tls: { cert: string; key: string } | null
+  tls: { cert: string; key: string; maxVersion: 'TLSv1.2' } | null
   /** Where customers reach this server, as `https://pos.example.lk`; '' where nobody has said it. */
   publicUrl: string
   /** Null: text messages are printed on the server's output. */
@@ -149,7 +149,12 @@ function readSocial(text: (name: string) => string): Config['social'] {
 function readTls(certFile: string, keyFile: string): Config['tls'] {
   if (!certFile && !keyFile) return null
   if (!certFile || !keyFile) throw new ConfigError('HTTPS needs both TLS_CERT and TLS_KEY.')
-  return { cert: readSettingFile('TLS_CERT', certFile), key: readSettingFile('TLS_KEY', keyFile) }
+  return {
+    cert: readSettingFile('TLS_CERT', certFile),
+    key: readSettingFile('TLS_KEY', keyFile),
+    // In 1.3 anybody may ask for new keys as often as he likes, and nobody hears of it while all others wait.
+    maxVersion: 'TLSv1.2',
+  }
 }
 
 function readPublicUrl(address: string): string {
