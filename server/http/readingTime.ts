@@ -45,6 +45,8 @@ export function boundReading(server: Server, mostMs = MOST_MS): void {
   }
   function measure(socket: Socket): void {
     const [line, { remotePort }] = [lineOfSocket(socket), socket]
+    // With TLS, this end is the one that stops at once.
+    connections.get(line)?.set(remotePort, socket)
     let begun = 0
     // The server's own listener stands between them.
     socket.prependListener('data', () => {
