@@ -19,9 +19,9 @@ const LONGEST_FORWARDED = 1000
 /**
  * What comes is taken apart before anybody can refuse it: a few thousand bytes may be thousands of pieces, header lines or
  * requests, and all others wait. A line that takes too long to read loses its connections, but for its sockets, and gets no
- * new ones for a minute.
+ * new ones for a minute. Never those nearby: there may stand the proxy that brings what everybody sends.
  */
-export function boundReading(server: Server, mostMs = MOST_MS): void {
+export function boundReading(server: Server, { mostMs = MOST_MS, isNearby = isLocal } = {}): void {
   const spent = new Map<string, number>()
   /** By their ports: with TLS, a request has another socket than its connection. */
   const connections = new Map<string, Map<number | undefined, Socket>>()
@@ -45,8 +45,10 @@ export function boundReading(server: Server, mostMs = MOST_MS): void {
   }
   function measure(socket: Socket): void {
     const [line, { remotePort }] = [lineOfSocket(socket), socket]
+    const open = connections.get(line)
+    if (!open?.has(remotePort)) return
     // With TLS, this end is the one that stops at once.
-    connections.get(line)?.set(remotePort, socket)
+    open.set(remotePort, socket)
     let begun = 0
     // The server's own listener stands between them.
     socket.prependListener('data', () => {
@@ -59,18 +61,16 @@ export function boundReading(server: Server, mostMs = MOST_MS): void {
   }
 
   server.on('connection', socket => {
-    const [line, { remotePort }] = [lineOfSocket(socket), socket]
+    const [line, { remoteAddress = '', remotePort }] = [lineOfSocket(socket), socket]
+    if (isNearby(remoteAddress)) return
     if (hasTooMuch(line)) return socket.destroy()
     connections.set(line, (connections.get(line) ?? new Map()).set(remotePort, socket))
     socket.once('close', () => forget(socket, line, remotePort))
   })
-  server.on('upgrade', ({ socket }) => forget(socket))
-  server.prependListener('request', ({ socket, headers }) => {
-    const forwarded = headers['x-forwarded-for']
-    if (!forwarded) return
-    headers['x-forwarded-for'] = String(forwarded).slice(-LONGEST_FORWARDED)
-    // A proxy passes on what comes from everybody.
-    if (isLocal(socket.remoteAddress ?? '')) forget(socket)
-  })
   server.on(server instanceof TlsServer ? 'secureConnection' : 'connection', measure)
+  server.on('upgrade', ({ socket }) => forget(socket))
+  server.prependListener('request', ({ headers }) => {
+    const forwarded = headers['x-forwarded-for']
+    if (forwarded) headers['x-forwarded-for'] = String(forwarded).slice(-LONGEST_FORWARDED)
+  })
 }
