@@ -147,7 +147,7 @@ test('whoever sends forms of empty parts over and over is refused before they ar
     return (await server.app.inject({ method: 'POST', url: UPLOAD_ROUTES.product, headers, payload }))
       .statusCode
   }
-  for (let count = 0; count <= 30; count++) expect(await send(owner.token)).toBe(413)
+  for (let count = 0; count <= 100; count++) expect(await send(owner.token)).toBe(413)
   expect([await send(owner.token), await send(neighbour.owner.token)]).toEqual([429, 413])
 })
 

@@ -12,7 +12,7 @@ import { receiveFile } from './streamedUpload'
 const LEAST_BYTES_OF_PIECE = 1000
 
 /** Of one founder and his staff. A form of nothing but its frame takes long to be read, however early it is refused. */
-const REFUSED_FORMS_PER_MINUTE = 30
+const REFUSED_FORMS_PER_MINUTE = 100
 
 export const NOT_FOUND = 'There is nothing at this address.'
 export const UNREADABLE = 'The server could not read this request.'

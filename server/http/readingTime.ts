@@ -1,4 +1,4 @@
-import type { Server } from 'node:http'
+import type { IncomingMessage, Server } from 'node:http'
 import type { Socket } from 'node:net'
 import { Server as TlsServer } from 'node:tls'
 import { lineOf } from './addressLimit'
@@ -69,8 +69,9 @@ export function boundReading(server: Server, { mostMs = MOST_MS, isNearby = isLo
   })
   server.on(server instanceof TlsServer ? 'secureConnection' : 'connection', measure)
   server.on('upgrade', ({ socket }) => forget(socket))
-  server.prependListener('request', ({ headers }) => {
+  const shorten = ({ headers }: IncomingMessage) => {
     const forwarded = headers['x-forwarded-for']
     if (forwarded) headers['x-forwarded-for'] = String(forwarded).slice(-LONGEST_FORWARDED)
-  })
+  }
+  server.prependListener('request', shorten).prependListener('upgrade', shorten)
 }

@@ -107,6 +107,7 @@ export async function importRoutes(app: FastifyInstance, ground: Ground): Promis
   const upload = streamedUpload({
     mostBytes: MOST_WORKBOOK_BYTES,
     tooLarge: WORKBOOK_TOO_LARGE,
+    mostFields: 1,
     mostFieldBytes: 8_000_000,
     allow: managedFile,
   })
