@@ -43,7 +43,12 @@ export async function keptPrice(
   const price = isGone ? Number.POSITIVE_INFINITY : (readNumber(selling_price) ?? 0)
   // An online order that was placed meanwhile may be confirmed much later.
   const drops = readDrops(product).filter(drop => drop.raised_no || isRecent(drop, records.time))
-  if (isGone ? drops.length === 0 : selling_price === undefined || price === before) return {}
+  const known_until = later(records.time, KNOWN_FOR_MS)
+  const former =
+    (readNumber(selling_price) ?? 0) > before
+      ? { former_price: lowestPriceOf(product, records.time), former_until: known_until }
+      : {}
+  if (isGone ? drops.length === 0 : selling_price === undefined || price === before) return former
   const by = await staffOrShop(records, product, personId)
   const day = records.time.toISOString().slice(0, 10)
   const now = nextNo(records, product)
@@ -62,12 +67,11 @@ export async function keptPrice(
     const drop = { ...change, low: price, price: Math.min(before, priced_in.top) }
     return { ...priced, price_drops: kept(withDrop(drops, drop, now)), stood_price: stood }
   }
-  const known_until = later(records.time, KNOWN_FOR_MS)
   const raise = { raised_no: now, raised_in: change.no, known_until }
   const raised = cutAt(price, drops).map(drop =>
     !drop.raised_no && drop.price <= price ? { ...drop, ...raise } : drop,
   )
-  if (isGone) return { price_drops: joined(raised) }
+  if (isGone) return { ...former, price_drops: joined(raised) }
   const first = await firstPriceOf(records, product, price)
   if (first) raised.push({ ...change, ...first, ...raise, low: before, price })
   // What staff had made of it for a while was never that.
@@ -76,8 +80,7 @@ export async function keptPrice(
     ...priced,
     price_drops: kept(raised),
     stood_price: Math.max(stood, ...ended.map(drop => drop.stood)),
-    former_price: lowestPriceOf(product, records.time),
-    former_until: known_until,
+    ...former,
   }
 }
 
@@ -160,6 +163,7 @@ export const readDrops = ({ price_drops }: Fields): PriceDrop[] =>
   readStoredList<PriceDrop & { raised_to?: number }>(price_drops).map(({ raised_to = 0, ...drop }) => ({
     ...{ stood: 0, cost: 0, low: drop.raised_no ? 0 : raised_to },
     ...drop,
+    ...(drop.raised_no && raised_to && { price: Math.min(drop.price, raised_to) }),
   }))
 
 /** Of those who change many prices at a time. */
