@@ -7,21 +7,20 @@ import { soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
+import { type FormerName, fullNameOf } from '../../records/effects/formerPrice'
+import { findOrderOf } from '../../records/effects/intoDrawers'
+import { isListed } from '../../records/effects/listed'
 import {
-  type FormerName,
   farFrom,
   findFarLowering,
   findLowering,
-  fullNameOf,
   isRecent,
   LOWERED_TO,
   type Lowering,
   type PriceDrop,
   raisedBy,
   readDrops,
-} from '../../records/effects/formerPrice'
-import { findOrderOf } from '../../records/effects/intoDrawers'
-import { isListed } from '../../records/effects/listed'
+} from '../../records/effects/priceDrops'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { type RecordRow, toRecord } from '../../records/read'
 import { type BookedOut, bookedOut, wordsOfGoods } from './findDeleted'

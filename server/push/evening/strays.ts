@@ -8,8 +8,9 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
-import { findFarLowering, fullNameOf } from '../../records/effects/formerPrice'
+import { fullNameOf } from '../../records/effects/formerPrice'
 import { isListed } from '../../records/effects/listed'
+import { findFarLowering } from '../../records/effects/priceDrops'
 import { readBranchSwitches } from '../../settings/routes'
 
 // What the searches of the evening share.
