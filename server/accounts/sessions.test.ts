@@ -191,6 +191,8 @@ test('an invited helper sees the shared branches only, and his changes reach bot
   const choice = { branch_id: second, business_id: shop.businessId }
   expect((await helper.owner.call('POST', '/api/v1/auth/switch-branch', choice)).status).toBe(403)
   expect((await me(helper.owner)).body.business_id).toBe(helper.businessId)
+  const orders = `/api/v1/shopfront-manage/orders?business_id=${shop.businessId}`
+  expect((await helper.owner.call('GET', orders)).status).toBe(403)
 })
 
 test('an invitation holds for a week, and only while whoever gave it may still give it', async () => {
