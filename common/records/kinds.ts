@@ -253,6 +253,8 @@ export interface Membership extends RecordBase {
     branch_ids?: number[]
     /** He belongs to another business and only helps out in `branch_ids`. */
     branch_share_only?: boolean
+    /** Where he worked until then. */
+    left_branches?: { id: number; at: string }[]
   }
 }
 

@@ -8,11 +8,11 @@ import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import { type RecordWriter, writeRecords } from '../records/write'
-import { recheckSockets } from './deviceSockets'
 import { giveFirstRecords } from './firstRecords'
 import { emailField, idParams, isSame, isSameName, requiredField, textField } from './forms'
 import { requireSession } from './gate'
 import { listMembers } from './people'
+import { changePlaces } from './places'
 import { requireFullRole, requireMember } from './rights'
 import type { Session } from './sessions'
 
@@ -162,6 +162,5 @@ export async function deleteBranch(records: RecordWriter, branch: Branch): Promi
     }
     return [{ record: member, changes }]
   })
-  await records.updateAll('business_users', updates)
-  await recheckSockets(records, branch.business_id)
+  await changePlaces(records, branch.business_id, updates)
 }

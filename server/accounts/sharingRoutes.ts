@@ -11,10 +11,10 @@ import { findPersonName } from '../records/effects/firstSum'
 import { type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { findManagedBranch } from './branchRoutes'
-import { recheckSockets } from './deviceSockets'
 import { textField } from './forms'
 import { requireSession } from './gate'
 import { findMembership, findPerson, joinBusiness, listMembers, lockPerson, type Person } from './people'
+import { changePlaces } from './places'
 import { findMemberById } from './rights'
 import { listMemberships } from './scope'
 import { isManagerOf, requireOwnSignIn } from './staffRules'
@@ -65,8 +65,8 @@ export async function sharingRoutes(app: FastifyInstance, ground: Ground): Promi
         record: member,
         changes: { permissions: { ...member.permissions, branch_ids: toggled(member, branch) } },
       }))
-      if (updates.length > 0) await recheckSockets(records, branch.business_id)
-      return (await records.updateAll('business_users', updates)).length
+      if (updates.length > 0) await changePlaces(records, branch.business_id, updates)
+      return updates.length
     })
     return { success: true, message: 'Branch sharing updated', updated }
   })

@@ -7,7 +7,6 @@ import { Refusal } from '../http/refusal'
 import { addLocalId, findByLocalIds } from '../records/localIds'
 import { findRecord } from '../records/read'
 import { writeRecords } from '../records/write'
-import { recheckSockets } from './deviceSockets'
 import { mayGuess } from './misses'
 import { hashSecret, isPasswordOf, setPassword } from './passwords'
 import {
@@ -20,6 +19,7 @@ import {
   type Person,
   requireFreeNames,
 } from './people'
+import { changePlaces } from './places'
 import { type Member, requireFullRole } from './rights'
 import {
   listBranchIds,
@@ -259,8 +259,7 @@ export async function changeMembership(
     const members = await listMembers(records, businessId)
     const branchIds = await listBranchIds(records, businessId)
     refuseWith(whyNotPlace({ ...member, user_id: personId }, membership, changes, { members, branchIds }))
-    await records.update('business_users', membership, changes)
-    await recheckSockets(records, businessId)
+    await changePlaces(records, businessId, [{ record: membership, changes }])
   })
 }
 

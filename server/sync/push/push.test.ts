@@ -243,6 +243,33 @@ test('strangers, branches of others and missing rights: refused alone, the rest 
   expect(await stored('products')).toMatchObject([{ selling_price: 150 }])
 })
 
+test('what a cashier sold without a network comes also after he was moved to another branch', async () => {
+  const { push, server, businessId, branchId, owner, stored, addProduct } = await pushingShop()
+  const form = { business_id: businessId, branch_name: 'Kandy' }
+  const kandy = (await owner.call('POST', '/api/v1/branches/branches', form)).body.data.id
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const product = await addProduct()
+  const sold = () => ({ ...sale(product, 1), client_timestamp: new Date().toISOString() })
+  const before = sold()
+  const moveTo = async (branch_ids: number[]) => {
+    const member = (await stored('business_users')).find(({ user_id }) => user_id === by.person.id)
+    const data = { permissions: { branch_ids } }
+    expect(
+      (await push([{ entity: 'business_user', action: 'update', entity_id: member?.id, data }])).errors,
+    ).toEqual([])
+  }
+  await moveTo([kandy])
+  // The list of staff knows nothing of where he was.
+  await moveTo([kandy, kandy])
+  const { errors } = await push([before, sold()], { by })
+  expect(errors).toMatchObject([{ is_forbidden: true }])
+  expect((await stored('sales')).map(({ local_id }) => local_id)).toEqual([before.local_id])
+
+  const late = { ...sold(), data: { ...sold().data, branch_id: kandy } }
+  expect((await owner.call('DELETE', `/api/v1/branches/branches/${kandy}`)).status).toBe(200)
+  expect((await push([late], { by })).errors).toEqual([])
+})
+
 test('a person who is blocked on a device sends nothing from there', async () => {
   const { owner, server, businessId, place, stored } = await pushingShop()
   await blockDevice(server.database, {

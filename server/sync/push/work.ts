@@ -2,6 +2,7 @@ import { KINDS, type Kind, type RecordBase, type ShopRecord } from '../../../com
 import { hasBranchAccess, hasPermission } from '../../../common/staff/permissions'
 import { mayWrite, type Write } from '../../../common/staff/rights'
 import { isBlocked } from '../../accounts/devices'
+import { wasThere } from '../../accounts/places'
 import { type Member, requireMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import { prepared, type Queries } from '../../database/database'
@@ -49,7 +50,13 @@ export function mayReach(member: Member, { branch_id }: Placed, kind?: Kind): bo
   return branch_id === null || (kind && SHARED.includes(kind)) || hasBranchAccess(member, branch_id)
 }
 
-export function requireBranch({ member }: Pick<Work, 'member'>, place: Placed, kind?: Kind): void {
+export function requireBranch(
+  { member }: Pick<Work, 'member'>,
+  place: Placed,
+  { kind, madeAt }: Partial<Pick<Change, 'kind' | 'madeAt'>> = {},
+): void {
+  // His till had no network when he was moved to another one.
+  if (madeAt && place.branch_id && wasThere(member, place.branch_id, madeAt)) return
   if (!mayReach(member, place, kind)) throw new Refusal(403, 'You do not have access to this branch.')
 }
 

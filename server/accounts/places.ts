@@ -1,0 +1,38 @@
+import type { Membership } from '../../common/records/kinds'
+import { hasBranchAccess } from '../../common/staff/permissions'
+import type { RecordWriter } from '../records/write'
+import { recheckSockets } from './deviceSockets'
+import type { Place } from './scope'
+
+/** So long after somebody was moved, his till may bring what he sold before. */
+const KNOWN_FOR_MS = 30 * 24 * 3600_000
+
+const isRecent = ({ at }: { at: string }) => at > new Date(Date.now() - KNOWN_FOR_MS).toISOString()
+
+/** Where members work from now on, and what they may do there. */
+export async function changePlaces(
+  records: RecordWriter,
+  businessId: number,
+  updates: { record: Membership; changes: Partial<Membership> }[],
+): Promise<void> {
+  const branches = await records.query<{ id: number }>('select id from branches where business_id = $1', [
+    businessId,
+  ])
+  const at = records.time.toISOString()
+  const moved = updates.map(({ record, changes }) => {
+    const after = { ...record, ...changes }
+    const left = branches.filter(({ id }) => hasBranchAccess(record, id) && !hasBranchAccess(after, id))
+    const left_branches = [
+      ...(record.permissions.left_branches ?? []).filter(isRecent),
+      ...left.map(({ id }) => ({ id, at })),
+    ]
+    const permissions = { ...after.permissions, left_branches }
+    return { record, changes: { ...changes, ...(left_branches.length > 0 && { permissions }) } }
+  })
+  await records.updateAll('business_users', moved)
+  await recheckSockets(records, businessId)
+}
+
+/** Whether he still worked in a branch when he made something. */
+export const wasThere = ({ permissions }: Place, branchId: number, madeAt: string): boolean =>
+  (permissions.left_branches ?? []).some(left => left.id === branchId && madeAt <= left.at && isRecent(left))
