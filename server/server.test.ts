@@ -143,11 +143,11 @@ test('whoever sends forms of empty parts over and over is refused before they ar
   const [{ owner }, neighbour] = [await newShop(server), await newShop(server)]
   const send = async (token: string) => {
     const headers = { authorization: `Bearer ${token}`, 'content-type': 'multipart/form-data; boundary=X' }
-    const payload = '--X\r\n\r\n\r\n'.repeat(1100)
+    const payload = '--X\r\n\r\n\r\n'.repeat(800)
     return (await server.app.inject({ method: 'POST', url: UPLOAD_ROUTES.product, headers, payload }))
       .statusCode
   }
-  for (let count = 0; count <= 100; count++) expect(await send(owner.token)).toBe(413)
+  for (let count = 0; count <= 2; count++) expect(await send(owner.token)).toBe(413)
   expect([await send(owner.token), await send(neighbour.owner.token)]).toEqual([429, 413])
 })
 

@@ -73,7 +73,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     if (isEnding) reply.header('connection', 'close')
   })
   // All of a form is held in memory, so that it may be as large as any other body.
-  await readRequests(app, { files: 1, fileSize: MAX_BODY_BYTES, fields: 20 })
+  await readRequests(app, { files: 1, fileSize: MAX_BODY_BYTES, fields: 20, parts: 30 })
 
   await app.register(websocket, {
     preClose() {

@@ -11,8 +11,10 @@ import { receiveFile } from './streamedUpload'
 /** Networks cut a body into larger ones. */
 const LEAST_BYTES_OF_PIECE = 1000
 
-/** Of one founder and his staff. A form of nothing but its frame takes long to be read, however early it is refused. */
+/** Of one founder and his staff. */
 const REFUSED_FORMS_PER_MINUTE = 100
+/** A form of thousands of parts takes long to be read, however early it is refused. No page sends one. */
+const WEIGHT_OF_MANY_PARTS = 50
 
 export const NOT_FOUND = 'There is nothing at this address.'
 export const UNREADABLE = 'The server could not read this request.'
@@ -77,10 +79,10 @@ export async function readRequests(
     unreadForms.add(request)
   })
   // The reader would go on to the end of the form, which may never come.
-  app.addHook('onError', async request => {
+  app.addHook('onError', async (request, _reply, { code }) => {
     if (!isFormUnread(request)) return
     request.raw.unpipe().resume()
-    mayBeRefused(founderOf(request))
+    mayBeRefused(founderOf(request), code === 'FST_PARTS_LIMIT' ? WEIGHT_OF_MANY_PARTS : 1)
   })
   await app.register(multipart, {
     attachFieldsToBody: 'keyValues',
