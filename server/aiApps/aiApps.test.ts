@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { APPROVAL_PATH, everyPermission, PHOTO_PATH } from '../../common/aiApps/consent'
 import { CALLBACK, startAiApp } from '../../outside/aiApp'
+import { createPushService } from '../../outside/pushService'
 import { setPassword } from '../accounts/passwords'
 import { type Caller, hire, newShop } from '../accounts/testing'
 import { type FetchPublic, fetchPublic } from '../http/fetchPublic'
@@ -19,8 +20,8 @@ const WEB_PICTURE = 'https://pictures.example/tea'
 const web: FetchPublic = async (address, asked) =>
   address === WEB_PICTURE ? { status: 200, body: Buffer.concat([PNG, PNG]) } : fetchPublic(address, asked)
 
-async function shopForApps() {
-  const shop = await pushingShop({}, { fetchPublic: web })
+async function shopForApps(outside = web) {
+  const shop = await pushingShop({}, { fetchPublic: outside })
   const address = await shop.server.listen()
   async function approve(by: Caller, decision = {}) {
     const app = await startAiApp(address)
@@ -223,6 +224,13 @@ test(
     const ofApp = 'grant_id = (select id from ai_grants where client_id = $1)'
     await server.database.query(`update ai_tokens set access_expires_at = now() where ${ofApp}`, [client_id])
     expect(await app.use('search_products')).toEqual([])
+    const many = async (length: number) => {
+      const payload = Array.from({ length }, (_, id) => ({ jsonrpc: '2.0', id, method: 'tools/list' }))
+      const accept = 'application/json, text/event-stream'
+      const authorization = `Bearer ${app.kept.tokens?.access_token}`
+      return server.app.inject({ method: 'POST', url: MCP_PATH, headers: { accept, authorization }, payload })
+    }
+    expect([(await many(10)).statusCode, (await many(11)).statusCode]).toEqual([200, 413])
 
     // Requests that run side by side all renew their access with what they have, and none ends that of another.
     const renew = () => post('token', { grant_type: 'refresh_token', client_id, refresh_token })
@@ -260,6 +268,15 @@ test(
     )
   },
 )
+
+test('an owner hears of an app that somebody has connected at his till', async () => {
+  const service = createPushService()
+  const { connect, owner } = await shopForApps(service.take)
+  const phone = service.newBrowser()
+  await owner.call('POST', '/api/v1/notifications/subscribe', phone.subscription)
+  await connect(owner)
+  await expect.poll(() => phone.messages, SLOW).toMatchObject([{ title: 'AI app connected' }])
+})
 
 test('a line with many networks registers no more apps than any other', async () => {
   const { app } = await testServer()

@@ -16,6 +16,7 @@ import { digestOf, openSession, type Session } from '../accounts/sessions'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { announceAiApp } from '../push/announce'
 import { describePlace, mayAllow, newSecret, type Place } from './grants'
 import { storePhoto } from './tools/photos'
 import { requireProduct, writeAt } from './tools/workplace'
@@ -82,11 +83,12 @@ export async function aiAppConsentRoutes(app: FastifyInstance, ground: Ground): 
     describeRequest(database, requireSession(request), await requireWaiting(database, request.query)),
   )
 
-  app.post(APPROVAL_PATH, request =>
-    database.transaction(async tx => {
+  app.post(APPROVAL_PATH, async request => {
+    const session = requireSession(request)
+    const decision = decisionForm.parse(request.body)
+    const [waiting, redirect_to] = await database.transaction(async tx => {
       const waiting = await requireWaiting(tx, request.body)
-      const decision = decisionForm.parse(request.body)
-      const asked = await describeRequest(tx, requireSession(request), waiting)
+      const asked = await describeRequest(tx, session, waiting)
       const { user_id, business_id, branch_id } = asked
       if (
         decision.user_id !== user_id ||
@@ -103,20 +105,22 @@ export async function aiAppConsentRoutes(app: FastifyInstance, ground: Ground): 
       if (waiting.state !== null) back.searchParams.set('state', waiting.state)
       const code = newSecret()
       if (decision.allow) {
-        const session = await openSession(tx, user_id, { businessId: business_id, branchId: branch_id })
+        const token = await openSession(tx, user_id, { businessId: business_id, branchId: branch_id })
         await tx.query(
           `insert into ai_grants (business_id, branch_id, session_digest, permissions, code_digest, client_id,
                                   redirect_uri, code_challenge) values ($1, $2, $3, $4, $5, $6, $7, $8)`,
           [
-            ...[business_id, branch_id, digestOf(session), permitted(decision, asked), digestOf(code)],
+            ...[business_id, branch_id, digestOf(token), permitted(decision, asked), digestOf(code)],
             ...[waiting.client_id, waiting.redirect_uri, waiting.code_challenge],
           ],
         )
         back.searchParams.set('code', code)
       } else back.searchParams.set('error', 'access_denied')
-      return { redirect_to: back.href }
-    }),
-  )
+      return [waiting, back.href]
+    })
+    if (decision.allow) announceAiApp(ground, decision.business_id, waiting.name, session)
+    return { redirect_to }
+  })
 
   async function requireLink(session: Session, params: unknown) {
     const [link] = await database.query<Place & { digest: Buffer; product_id: number }>(

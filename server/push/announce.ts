@@ -176,9 +176,20 @@ export function announceOrder(
       .join(' · '),
     url: '?page=shopfront',
   }
-  listRecipients(ground.database, business_id)
+  tellManagers(ground, business_id, notice)
+}
+
+function tellManagers(ground: Ground, businessId: number, notice: Notice): void {
+  listRecipients(ground.database, businessId)
     .then(recipients => tellRecipients(ground, recipients, [notice]))
     .catch(error => console.error('notifications', error))
+}
+
+/** Also an owner's own: somebody may have allowed it at his till, and it goes on when he has signed out there. */
+export function announceAiApp(ground: Ground, businessId: number, app: string, { person }: Session): void {
+  const name = firstText(person.full_name, person.username)
+  const body = `${app} · by ${name} · a new password of ${name} ends it`
+  tellManagers(ground, businessId, { title: 'AI app connected', body, url: '?page=profile' })
 }
 
 const UNREADABLE: Notice = {
