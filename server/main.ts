@@ -16,6 +16,9 @@ import { skipUsedIds } from './records/skipUsedIds'
 import { noteRelease } from './releases/release'
 import { createServer } from './server'
 
+/** Connections that the system holds for the server. Whoever finds no place tries again after seconds. */
+const MOST_WAITING = 4096
+
 /** Starts everything and gives the function that ends it in the right order: first requests, then the database. */
 async function start(): Promise<() => Promise<void>> {
   const config = readConfig()
@@ -28,7 +31,7 @@ async function start(): Promise<() => Promise<void>> {
     await noteRelease(database, applicationDir)
     const ground = { config, database, applicationDir, sendSms: smsSender(config.smsGateway) }
     const app = await createServer(ground)
-    await app.listen({ port: config.port, host: config.host || everyAddress() })
+    await app.listen({ port: config.port, host: config.host || everyAddress(), backlog: MOST_WAITING })
     const noteEnd = await watchProcesses(database)
     console.log(`Tavro is running at ${addressOf(config, app.server.address())}`)
     followCertificate(app.server, () => readConfig().tls)

@@ -89,6 +89,8 @@ export interface OwnerOrder extends OwnerOrderEntry, ShopOrderDetail {
   subtotal: number
   packing_charge: number
   fulfilled_sale_id: number | null
+  /** Of its bills that count. */
+  sale_number: string
 }
 
 export interface OrderMove {

@@ -230,7 +230,7 @@ test(
       const authorization = `Bearer ${app.kept.tokens?.access_token}`
       return server.app.inject({ method: 'POST', url: MCP_PATH, headers: { accept, authorization }, payload })
     }
-    expect([(await many(10)).statusCode, (await many(11)).statusCode]).toEqual([200, 413])
+    expect([(await many(1)).statusCode, (await many(2)).statusCode]).toEqual([200, 413])
 
     // Requests that run side by side all renew their access with what they have, and none ends that of another.
     const renew = () => post('token', { grant_type: 'refresh_token', client_id, refresh_token })

@@ -14,9 +14,6 @@ import { offerPhotos } from './tools/photos'
 import { offerStock } from './tools/stock'
 import { createToolbox } from './tools/toolbox'
 
-/** All tills wait while each of them is answered. */
-const MOST_TOGETHER = 10
-
 /** Where AI applications work. Nothing is kept between two requests, so each is tested against the rights of that moment. */
 export async function aiAppMcpRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   app.route({
@@ -31,8 +28,9 @@ export async function aiAppMcpRoutes(app: FastifyInstance, ground: Ground): Prom
           .header('www-authenticate', `Bearer resource_metadata="${origin}${RESOURCE_PATH}"`)
           .send({ error: 'invalid_token', error_description: 'Connect this app to your shop first.' })
       if (request.method !== 'POST') return reply.code(405).header('allow', 'POST').send()
-      if (Array.isArray(request.body) && request.body.length > MOST_TOGETHER)
-        throw new Refusal(413, 'Please send fewer messages at once.')
+      // All tills wait while each of them is answered.
+      if (Array.isArray(request.body) && request.body.length > 1)
+        throw new Refusal(413, 'Please send one message at a time.')
 
       const server = new McpServer({ name: 'Tavro', version: '1' })
       const toolbox = createToolbox(server, ground, grant, origin)

@@ -4,11 +4,17 @@ import { DISPLAY_PATH, type DisplayMedia } from '../../common/display/media'
 import { type DisplaySettings, normalizeDisplayPrefs } from '../../common/display/prefs'
 import { askedBy } from '../accounts/gate'
 import type { Queries } from '../database/database'
+import { limitPerMinute } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
+import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
+import { Refusal } from '../http/refusal'
 import { tellDisplays } from './notices'
 import { askingBusiness, displayTokenOf, requireDisplay } from './tokens'
 
 export const FILES_PATH = `${DISPLAY_PATH}/files/`
+
+/** All displays of a business show each at once. */
+const PREVIEWS_PER_MINUTE = 60
 
 const prefsForm = z.object({ prefs: z.looseObject({}) })
 const previewForm = z.object({ theme: z.string().max(40) })
@@ -47,9 +53,12 @@ export async function settingsRoutes(app: FastifyInstance, ground: Ground): Prom
     return readSettings(database, businessId)
   })
 
+  const mayPreview = limitPerMinute(app, PREVIEWS_PER_MINUTE)
   app.post(`${DISPLAY_PATH}/preview`, async request => {
     const { theme } = previewForm.parse(request.body)
-    await tellDisplays(database, { type: 'celebrate_preview', businessId: askingBusiness(request), theme })
+    const businessId = askingBusiness(request)
+    if (!mayPreview(String(businessId))) throw new Refusal(429, TOO_MUCH_AT_ONCE)
+    await tellDisplays(database, { type: 'celebrate_preview', businessId, theme })
     return { success: true }
   })
 }

@@ -1,5 +1,5 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { answererOf, limitPerMinute } from './addressLimit'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
@@ -7,6 +7,7 @@ import { isTooLong, limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
 import { readInTurn } from './largeTexts'
 import { Refusal } from './refusal'
 import { receiveFile } from './streamedUpload'
+import { turnsOfEach } from './turns'
 
 /** Networks cut a body into larger ones. */
 const LEAST_BYTES_OF_PIECE = 1000
@@ -15,6 +16,8 @@ const LEAST_BYTES_OF_PIECE = 1000
 const REFUSED_FORMS_PER_MINUTE = 100
 /** A form of thousands of parts takes long to be read, however early it is refused. No page sends one. */
 const WEIGHT_OF_MANY_PARTS = 50
+/** So many of one founder are read side by side: the others hear by then whether he has sent too many bad ones. */
+const FORMS_AT_ONCE = 40
 
 export const NOT_FOUND = 'There is nothing at this address.'
 export const UNREADABLE = 'The server could not read this request.'
@@ -69,8 +72,20 @@ export async function readRequests(
 
   const mayBeRefused = limitPerMinute(app, REFUSED_FORMS_PER_MINUTE)
   const founderOf = ({ session }: FastifyRequest) => String(session && answererOf(session.person))
+  const takeTurn = turnsOfEach(FORMS_AT_ONCE)
+  const turnOf = (request: FastifyRequest, { raw }: FastifyReply) =>
+    new Promise<void>(begin => {
+      const answered = () =>
+        new Promise<void>(end => {
+          if (request.socket.destroyed) end()
+          else raw.once('close', end)
+          begin()
+        })
+      void takeTurn(founderOf(request), answered)
+    })
   app.addHook('preValidation', async (request, reply) => {
     if (!request.isMultipart()) return
+    if (request.session) await turnOf(request, reply)
     const isOpen = request.routeOptions.config.public
     if (isOpen || !mayBeRefused(founderOf(request), 0)) {
       reply.header('connection', 'close')

@@ -32,6 +32,10 @@ test.each<[ShownBill, object]>([
     { items: [soap], total_amount: 180, payment_method: '{"cash":80,"credit_sale":100}' },
     { paid: 80, onAccount: 100 },
   ],
+  [
+    { items: [soap], total_amount: 180, payment_method: 'Pay in store', is_undelivered: true },
+    { paid: 0, toCome: 180 },
+  ],
 ])('the figures of a bill add up to its total (%#)', (bill, totals) => {
   expect(computeBillDisplayTotals(bill)).toMatchObject(totals)
 })

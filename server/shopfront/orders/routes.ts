@@ -41,9 +41,10 @@ function entryOf(order: OrderRow): OwnerOrderEntry {
 function moveOf({ status, bills }: Pick<OrderRow, 'status' | 'bills'>): OrderMove {
   const [first] = bills
   if (status !== 'confirmed' || !first) return { status }
-  const sale_number = bills.map(bill => bill.sale_number).join(', ')
-  return { status, fulfillment: { sale_id: first.id, sale_number } }
+  return { status, fulfillment: { sale_id: first.id, sale_number: numbersOf(bills) } }
 }
+
+const numbersOf = (bills: OrderRow['bills']) => bills.map(bill => bill.sale_number).join(', ')
 
 /** Every member handles orders, up to the bill. */
 export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
@@ -71,6 +72,7 @@ export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Pro
       ...entryOf(order),
       whatsapp: (await readShop(database, businessId)).shop_whatsapp,
       fulfilled_sale_id: order.bills[0]?.id ?? null,
+      sale_number: order.status === 'cancelled' ? '' : numbersOf(order.bills),
     }
   })
 

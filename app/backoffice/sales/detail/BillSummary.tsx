@@ -42,7 +42,7 @@ interface BillSummaryProps {
 
 export function BillSummary({ bill, totalLabel = 'Total', isShort }: BillSummaryProps) {
   const totals = computeBillDisplayTotals(bill)
-  const { isRefund, itemDiscounts, exchangeReturns, billDiscount, tax, onAccount, change } = totals
+  const { isRefund, itemDiscounts, exchangeReturns, billDiscount, tax, toCome, onAccount, change } = totals
   return (
     <>
       <Facts
@@ -55,6 +55,7 @@ export function BillSummary({ bill, totalLabel = 'Total', isShort }: BillSummary
           [totalLabel, toned('text-lg font-semibold', totals.total)],
           ['Payment', formatBillPaymentText(bill)],
           ['Paid', formatRupeesCompact(totals.paid)],
+          toCome > 0 && ['Still to be paid', toned('text-warn', toCome)],
           onAccount > 0 && ['On account', toned('text-warn', onAccount)],
           (change > 0 || (isRefund && totals.paid > 0)) && ['Change', toned('text-good', change)],
         ]}

@@ -6,9 +6,9 @@ import {
   paymentRows,
   readRows,
 } from '../../../../common/receipt/payments'
-import { isRefundReceipt, isRefundSale } from '../../../../common/sale/classification'
+import { isRefundReceipt, isRefundSale, splitPaymentAmount } from '../../../../common/sale/classification'
 import type { StoredSale, StoredSaleLine } from '../../../../common/sale/records'
-import { isBillExchangeReturnLine, lineValueCents } from '../../../../common/sale/returnValue'
+import { isBillExchangeReturnLine, isStillToCome, lineValueCents } from '../../../../common/sale/returnValue'
 import { firstText, plainText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { readStoredList } from '../../../../common/text/storedJson'
@@ -33,6 +33,9 @@ export function computeBillDisplayTotals(bill: ShownBill) {
   const total = readCents(bill.total_amount ?? bill.total)
   const paid = readNumber(bill.paid_amount) ?? toRupees(total)
   const payments = paymentRows(bill, paid)
+  const toCome = sumOf(Object.entries(splitPaymentAmount(bill.payment_method, paid)), ([method, amount]) =>
+    isStillToCome(bill, method) ? toCents(amount) : 0,
+  )
   return {
     isRefund,
     subtotal: toRupees(lines + handedIn + lineDiscounts),
@@ -41,7 +44,8 @@ export function computeBillDisplayTotals(bill: ShownBill) {
     billDiscount: toRupees(lines + tax - total),
     tax: toRupees(tax),
     total: toRupees(total),
-    paid: paidAtRegister(payments),
+    paid: toRupees(toCents(paidAtRegister(payments)) - toCome),
+    toCome: toRupees(toCome),
     onAccount: creditOf(bill, payments),
     change: readNumber(bill.change_amount) ?? (isRefund ? 0 : toRupees(Math.max(0, toCents(paid) - total))),
   }

@@ -111,6 +111,11 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
             ))}
           </div>
           <Message isFault>{task.fault}</Message>
+          {order?.sale_number && (
+            <p className="text-muted text-sm">
+              Bill #{order.sale_number}. A till opens it by this number, and takes what is still to be paid.
+            </p>
+          )}
           {moved?.fulfillment && (
             <Message>{`Order confirmed. Bill ${moved.fulfillment.sale_number} was created and stock was updated. Enter its money under Accounts when it arrives.`}</Message>
           )}
