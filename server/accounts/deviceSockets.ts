@@ -174,14 +174,20 @@ export async function acceptDevices(
     }
 
     const silence = setTimeout(() => socket.terminate(), MAX_SILENCE_MS)
-    device.recheck = () =>
+    let isAsked = false
+    device.recheck = () => {
+      // One that still waits sees all that has changed by then.
+      if (isAsked) return
+      isAsked = true
       next(async () => {
+        isAsked = false
         const session = await device.currentSession()
         if (!session) return
         if (!(await isOpenTo(database, session, device.place)))
           return device.close('You work in another branch now')
         if (device.deviceId) await device.identify(device.deviceId)
       })
+    }
     const check = setInterval(device.recheck, CHECK_SESSION_EVERY_MS)
 
     hearMessages(socket, data => {

@@ -85,9 +85,9 @@ export async function aiAppConsentRoutes(app: FastifyInstance, ground: Ground): 
 
   app.post(APPROVAL_PATH, async request => {
     const session = requireSession(request)
-    const decision = decisionForm.parse(request.body)
-    const [waiting, redirect_to] = await database.transaction(async tx => {
+    const { app, redirect_to } = await database.transaction(async tx => {
       const waiting = await requireWaiting(tx, request.body)
+      const decision = decisionForm.parse(request.body)
       const asked = await describeRequest(tx, session, waiting)
       const { user_id, business_id, branch_id } = asked
       if (
@@ -116,9 +116,9 @@ export async function aiAppConsentRoutes(app: FastifyInstance, ground: Ground): 
         )
         back.searchParams.set('code', code)
       } else back.searchParams.set('error', 'access_denied')
-      return [waiting, back.href]
+      return { app: decision.allow && { business_id, name: waiting.name }, redirect_to: back.href }
     })
-    if (decision.allow) announceAiApp(ground, decision.business_id, waiting.name, session)
+    if (app) announceAiApp(ground, app.business_id, app.name, session)
     return { redirect_to }
   })
 

@@ -590,6 +590,18 @@ test.each([
     expect(page.getByRole('button', { name }).elements()).toHaveLength(mayComeBack ? 1 : 0)
 })
 
+test('the bill of an online order that is still to be paid opens with the way to pay it', async () => {
+  const till = tillWith()
+  till.setState({ register: { isOpen: false, session: null } })
+  const order = { sale_number: 'ORDER', total_amount: 200, payment_method: 'Pay in store' }
+  await bulkUpsert('tables', [row('sales', 44, { ...order, is_undelivered: true })])
+  expect(await openBillByCode(till, '#ORDER')).toBe(true)
+  const [layer] = till.getState().layers
+  if (layer?.name === 'billDetails') show(createElement(SaleBillDetailModal, { till, data: layer.data }))
+  await expect.element(page.getByText('Still to be paid')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Recall' })).toBeVisible()
+})
+
 test('a slow answer opens no bill over the one that was asked for since, nor over the next sale or a count', async () => {
   const till = tillWith()
   await bulkUpsert('tables', [row('sales', 45, { sale_number: 'HERE', total_amount: 200 })])

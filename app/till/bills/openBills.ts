@@ -7,6 +7,7 @@ import { fetchRecords } from '../../sync/push/trueRecords'
 import { showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { awaitsMoney } from './recall'
 
 export function openBillHistory(till: Till, view: 'bills' | 'tokens' = 'bills'): void {
   closeLayer(till, 'searchResults')
@@ -40,7 +41,7 @@ export async function openBillByCode(till: Till, code: string): Promise<boolean>
     showTillToast(`Bill #${number} was found. Enter it again to open it.`)
     return true
   }
-  openLayer(till, 'billDetails', { bill, startInSelectMode: true })
+  openLayer(till, 'billDetails', { bill, startInSelectMode: !awaitsMoney(bill) })
   if (isOfOtherBranch(till, bill))
     showTillToast(`Bill ${number} is another branch’s. Only there can it be refunded or edited.`, 6000)
   else showTillToast(`Bill found${bill._loadedFromServerOnly ? ' (server)' : ''}: ${number}`)

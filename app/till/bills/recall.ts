@@ -17,7 +17,7 @@ import { hasVouchers } from '../vouchers/requireVouchers'
 import { withRecalledSale } from './recallBill'
 
 /** As long as the customer of an online order has not paid, a till must be able to take the money. */
-const awaitsMoney = (bill: StoredSale) =>
+export const awaitsMoney = (bill: StoredSale) =>
   Object.keys(splitPaymentAmount(bill.payment_method, 1)).some(method => isStillToCome(bill, method))
 
 /**
