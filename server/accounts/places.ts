@@ -23,7 +23,9 @@ export async function changePlaces(
     const after = { ...record, ...changes }
     const left = branches.filter(({ id }) => hasBranchAccess(record, id) && !hasBranchAccess(after, id))
     const left_branches = [
-      ...(record.permissions.left_branches ?? []).filter(isRecent),
+      ...(record.permissions.left_branches ?? []).filter(
+        one => isRecent(one) && !left.some(({ id }) => id === one.id),
+      ),
       ...left.map(({ id }) => ({ id, at })),
     ]
     const permissions = { ...after.permissions, left_branches }
