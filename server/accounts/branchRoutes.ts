@@ -6,6 +6,7 @@ import type { Queries } from '../database/database'
 import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { announceDeed } from '../push/announce'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import { type RecordWriter, writeRecords } from '../records/write'
 import { giveFirstRecords } from './firstRecords'
@@ -52,7 +53,8 @@ const newBranchForm = branchForm
   .transform(form => ({ ...EMPTY_BRANCH, ...form }))
 export const EMPTY_BRANCH = { email: '', phone: '', address: '', city: '', state: '', social_media_links: {} }
 
-export async function branchRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function branchRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
   app.post('/api/v1/branches/branches', async request => {
     const { business_id } = z.object({ business_id: z.coerce.number().int().positive() }).parse(request.body)
     const form = newBranchForm.parse(request.body)
@@ -85,9 +87,12 @@ export async function branchRoutes(app: FastifyInstance, { database }: Ground): 
   })
 
   app.delete('/api/v1/branches/branches/:id', async request => {
-    const branch = await findManagedBranch(database, requireSession(request), request.params)
+    const session = requireSession(request)
+    const branch = await findManagedBranch(database, session, request.params)
     if (branch.is_main_branch) throw new Refusal(400, 'The main branch cannot be deleted.')
     await writeRecords(database, branch.business_id, records => deleteBranch(records, branch))
+    const { business_id, branch_name } = branch
+    announceDeed(ground, business_id, session.person.id, 'Branch deleted', [branch_name], 'businessBranch')
     return { success: true, message: 'Branch deleted successfully' }
   })
 }

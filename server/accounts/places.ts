@@ -4,8 +4,8 @@ import type { RecordWriter } from '../records/write'
 import { recheckSockets } from './deviceSockets'
 import type { Place } from './scope'
 
-/** So long after somebody was moved, his till may bring what he sold before. */
-const KNOWN_FOR_MS = 30 * 24 * 3600_000
+/** So long after somebody was moved, his till may bring what he has sold. */
+const KNOWN_FOR_MS = 7 * 24 * 3600_000
 
 const isRecent = ({ at }: { at: string }) => at > new Date(Date.now() - KNOWN_FOR_MS).toISOString()
 
@@ -35,6 +35,6 @@ export async function changePlaces(
   await recheckSockets(records, businessId)
 }
 
-/** Whether he still worked in a branch when he made something. */
-export const wasThere = ({ permissions }: Place, branchId: number, madeAt: string): boolean =>
-  (permissions.left_branches ?? []).some(left => left.id === branchId && madeAt <= left.at && isRecent(left))
+/** Whether he worked in that branch until a few days ago: a till without a network doesn't know that he was moved. */
+export const wasThere = ({ permissions }: Place, branchId: number): boolean =>
+  (permissions.left_branches ?? []).some(left => left.id === branchId && isRecent(left))

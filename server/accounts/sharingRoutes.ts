@@ -229,7 +229,8 @@ function invitedPlace(former: Membership | undefined, branch: Branch, role: Invi
   if (role === 'admin') return { business_id, branch_id: null, role }
   const shared = isMember ? (former.permissions.branch_ids ?? []) : []
   const branch_ids = [...new Set([...shared, branch.id])]
-  return { business_id, branch_id: null, role, permissions: { branch_ids, branch_share_only: true } }
+  const permissions = { ...former?.permissions, branch_ids, branch_share_only: true }
+  return { business_id, branch_id: null, role, permissions }
 }
 
 /** Full roles and managers work everywhere, and nobody is sent away from his home branch. */

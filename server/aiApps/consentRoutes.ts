@@ -10,13 +10,14 @@ import {
   PHOTO_PATH,
   permitted,
 } from '../../common/aiApps/consent'
+import { firstText } from '../../common/text/cleanText'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
 import { digestOf, openSession, type Session } from '../accounts/sessions'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { announceAiApp } from '../push/announce'
+import { tellManagers } from '../push/announce'
 import { describePlace, mayAllow, newSecret, type Place } from './grants'
 import { storePhoto } from './tools/photos'
 import { requireProduct, writeAt } from './tools/workplace'
@@ -118,7 +119,11 @@ export async function aiAppConsentRoutes(app: FastifyInstance, ground: Ground): 
       } else back.searchParams.set('error', 'access_denied')
       return { app: decision.allow && { business_id, name: waiting.name }, redirect_to: back.href }
     })
-    if (app) announceAiApp(ground, app.business_id, app.name, session)
+    if (app) {
+      const by = firstText(session.person.full_name, session.person.username)
+      const body = `${app.name} · by ${by} · a new password of ${by} ends it`
+      tellManagers(ground, app.business_id, { title: 'AI app connected', body, url: '?page=profile' })
+    }
     return { redirect_to }
   })
 

@@ -7,7 +7,6 @@ import { isRefundReceipt } from '../../common/sale/classification'
 import { shopMoney } from '../../common/shop/messages'
 import type { PlacedOrder } from '../../common/shop/orders'
 import { getEmployeeDisplayName } from '../../common/staff/employees'
-import { isFullRole } from '../../common/staff/permissions'
 import { firstText, plainText } from '../../common/text/cleanText'
 import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import type { Person } from '../accounts/people'
@@ -179,17 +178,11 @@ export function announceOrder(
   tellManagers(ground, business_id, notice)
 }
 
-function tellManagers(ground: Ground, businessId: number, notice: Notice): void {
+/** Also what an owner has done himself: it may have been somebody at his till, and goes on when that is signed out. */
+export function tellManagers(ground: Ground, businessId: number, notice: Notice): void {
   listRecipients(ground.database, businessId)
     .then(recipients => tellRecipients(ground, recipients, [notice]))
     .catch(error => console.error('notifications', error))
-}
-
-/** Also an owner's own: somebody may have allowed it at his till, and it goes on when he has signed out there. */
-export function announceAiApp(ground: Ground, businessId: number, app: string, { person }: Session): void {
-  const name = firstText(person.full_name, person.username)
-  const body = `${app} · by ${name} · a new password of ${name} ends it`
-  tellManagers(ground, businessId, { title: 'AI app connected', body, url: '?page=profile' })
 }
 
 const UNREADABLE: Notice = {
@@ -214,14 +207,14 @@ async function tellOwners(
   const recipients = await listRecipients(database, businessId)
   if (recipients.length === 0) return
   const role = (await findMemberById(database, senderId, businessId))?.role
-  const isOwner = isFullRole(role)
+  const isOwner = role === 'owner'
   // What an owner gives back to a server that has lost it was told when it was new.
   const made = happenings.filter(one => !(isOwner && one.record.is_recovered && isLate(one)))
   // What staff are paid is the owner's to say.
-  const ofPay = role === 'owner' ? [] : made.filter(changesPay)
+  const ofPay = isOwner ? [] : made.filter(changesPay)
   const news = made
     .filter(one => isNews(one) && !ofPay.includes(one))
-    .filter(one => !(role === 'owner' && isSettled(one)))
+    .filter(one => !(isOwner && isSettled(one)))
   if (news.length + ofPay.length === 0) return
   const [business] = await listRecords(database, 'businesses', businessId)
   const branches = await listRecords(database, 'branches', businessId)

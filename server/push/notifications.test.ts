@@ -2107,6 +2107,24 @@ test('owners hear who is called otherwise now, wherever he works, and not what t
     .toEqual([`${name} · was Nimal · by Nimal`, expect.stringMatching(/^Nimal · was /)])
 })
 
+test('owners hear what an admin does to the shop and its money, however old he says that it is', async () => {
+  const { server, businessId, branchId, owner, push, phone } = await shopWithPhone()
+  const admin = await hire(server, businessId, branchId, 'admin')
+  const form = { business_id: businessId, branch_name: 'Galle' }
+  const { id } = (await owner.call('POST', '/api/v1/branches/branches', form)).body.data
+  await admin.call('DELETE', `/api/v1/branches/branches/${id}`)
+  const bank = { id: 'b', name: 'Bank', icon: '', description: '', instructions: 'Account 1' }
+  const settings = `/api/v1/shopfront-manage/settings?business_id=${businessId}`
+  await admin.call('PATCH', settings, { payment_options: [bank] })
+  const created_at = '2026-01-01T00:00:00Z'
+  await push([create('expense', { amount: 900, category: 'Tea', created_at, is_recovered: true })], {
+    by: admin,
+  })
+  const titles = () => phone.messages.map(({ title }) => title)
+  await expect.poll(titles, PATIENCE).toHaveLength(3)
+  expect(titles().toSorted()).toEqual(['Branch deleted', expect.stringContaining('Expense'), 'Online shop'])
+})
+
 test("an owner's phone hears what his account signs in with now, though a new password signs it out", async () => {
   const { server, owner, push, place, phone } = await shopWithPhone()
   const { database } = server

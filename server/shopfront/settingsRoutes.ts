@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import { TOO_LARGE_RUPEES, toCents, toRupees } from '../../common/money'
@@ -15,6 +16,7 @@ import { firstOf, isTaken, type Queries } from '../database/database'
 import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { announceDeed } from '../push/announce'
 import { countVisibleProducts } from './catalogue'
 import { requireProof } from './domainProof'
 import { addressesOf, faultOfDomain, isReservedSlug } from './hosts'
@@ -91,7 +93,7 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
   )
 
   app.patch(`${MANAGE_PATH}/settings`, async request => {
-    const { businessId, member } = await requireShopStaff(database, request)
+    const { businessId, person, member } = await requireShopStaff(database, request)
     requireFullRole(member)
     const { shopfront_enabled, shopfront_slug, custom_domain, ...details } = settingsForm.parse(request.body)
     if (shopfront_slug && isReservedSlug(config, shopfront_slug)) throw new Refusal(409, SLUG_TAKEN)
@@ -119,6 +121,17 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
       if (isTaken(error, 'shopfronts_domain')) throw new Refusal(409, 'This domain is already in use.')
       throw error
     }
+    // Shoppers read there whom they are to pay.
+    const { payment_options } = details
+    if (payment_options && !isDeepStrictEqual(payment_options, shop.payment_options))
+      announceDeed(
+        ground,
+        businessId,
+        person.id,
+        'Online shop',
+        ['how shoppers pay was changed'],
+        'shopfront',
+      )
     return settingsOf(request, businessId)
   })
 

@@ -51,7 +51,8 @@ export async function handleRecallToCart(till: Till, bill: StoredSale): Promise<
   try {
     const sale = await requireEditable(bill)
     if (sale.items.length === 0) throw new Refusal('No items to recall to cart')
-    if (!(await checkPosActionAllowed(till, 'edit_bill'))) throw new Refusal('Edit bill requires approval')
+    if (!awaitsMoney(sale) && !(await checkPosActionAllowed(till, 'edit_bill')))
+      throw new Refusal('Edit bill requires approval')
     // The goods that are being paid for would come along into the edit, and be sold again.
     if (till.getState().isPaying) throw new Refusal('A bill is being paid. Recall this one afterwards.')
     const { editingSale } = till.getState().bill

@@ -3,9 +3,11 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { GATEWAY_PATH } from '../../../common/messages/gateway'
 import { digestOf } from '../../accounts/sessions'
-import { type Database, isTaken } from '../../database/database'
+import { isTaken } from '../../database/database'
 import { limitAddresses } from '../../http/addressLimit'
+import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
+import { tellManagers } from '../../push/announce'
 import { askedBranch, managed } from './access'
 import { type Branch, findPhone } from './queue'
 
@@ -18,7 +20,8 @@ const IS_PAIRED = 'This branch has a phone already. Disconnect it first.'
 const nameForm = z.object({ name: z.string(WRONG_NAME).trim().min(1, WRONG_NAME).max(100, WRONG_NAME) })
 const redeemForm = z.object({ code: z.string(), sim: z.string().max(100).default('') })
 
-export function pairingRoutes(app: FastifyInstance, database: Database): void {
+export function pairingRoutes(app: FastifyInstance, ground: Ground): void {
+  const { database } = ground
   const mayTry = limitAddresses(app, TRIES_PER_MINUTE)
 
   app.post(`${GATEWAY_PATH}/pairings`, async request => {
@@ -49,13 +52,15 @@ export function pairingRoutes(app: FastifyInstance, database: Database): void {
       .query<Branch & { name: string }>(
         `with used as (delete from sms_pairings where code_digest = $1 and expires_at > now() returning *)
          insert into sms_phones (business_id, branch_id, name, sim, token_digest)
-         select business_id, branch_id, name, $2, $3 from used returning name`,
+         select business_id, branch_id, name, $2, $3 from used returning name, business_id`,
         [digestOf(code.replace(/\s/g, '').toUpperCase()), sim, digestOf(token)],
       )
       .catch(error => {
         throw isTaken(error) ? new Refusal(409, IS_PAIRED) : error
       })
     if (!phone) throw new Refusal(404, 'This code is wrong or has expired. Create a new code.')
+    const body = `${phone.name} · gets the bills that it is to send, until it is disconnected`
+    tellManagers(ground, phone.business_id, { title: 'SMS phone connected', body, url: '?page=settings' })
     return { token, name: phone.name }
   })
 }

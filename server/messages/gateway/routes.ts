@@ -38,7 +38,7 @@ const phoneForm = z
 /** Text messages through a branch's own phone. */
 export async function smsGatewayRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { config, database } = ground
-  pairingRoutes(app, database)
+  pairingRoutes(app, ground)
   sendRoutes(app, ground)
   acceptPhones(app, database)
   tendQueue(app, ground)

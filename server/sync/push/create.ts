@@ -166,7 +166,7 @@ const OF_BRANCH = /^(?:account|payment-method)-(\d+)-/
 function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
   const { kind, place, localId, fields } = change
   refuseWipedBranch(work, change)
-  requireBranch(work, place, { madeAt: change.madeAt })
+  requireBranch(work, place, { kind, isNew: true })
   const branchId = OF_BRANCH.exec(localId ?? '')?.[1]
   if (branchId && Number(branchId) !== place.branch_id)
     throw new Refusal(422, 'This belongs to another branch.')

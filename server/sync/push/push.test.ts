@@ -249,8 +249,7 @@ test('what a cashier sold without a network comes also after he was moved to ano
   const kandy = (await owner.call('POST', '/api/v1/branches/branches', form)).body.data.id
   const by = await hire(server, businessId, branchId, 'cashier')
   const product = await addProduct()
-  const sold = () => ({ ...sale(product, 1), client_timestamp: new Date().toISOString() })
-  const before = sold()
+  const before = sale(product, 1)
   const moveTo = async (branch_ids: number[]) => {
     const member = (await stored('business_users')).find(({ user_id }) => user_id === by.person.id)
     const data = { permissions: { branch_ids } }
@@ -261,11 +260,17 @@ test('what a cashier sold without a network comes also after he was moved to ano
   await moveTo([kandy])
   // The list of staff knows nothing of where he was.
   await moveTo([kandy, kandy])
-  const { errors } = await push([before, sold()], { by })
-  expect(errors).toMatchObject([{ is_forbidden: true }])
+  const cheaper: Sent = {
+    entity: 'product',
+    action: 'update',
+    entity_id: product,
+    data: { selling_price: 1 },
+  }
+  const { errors } = await push([before, cheaper], { by })
+  expect(errors).toMatchObject([{ entity: 'product', is_forbidden: true }])
   expect((await stored('sales')).map(({ local_id }) => local_id)).toEqual([before.local_id])
 
-  const late = { ...sold(), data: { ...sold().data, branch_id: kandy } }
+  const late = sale(product, 1, { branch_id: kandy })
   expect((await owner.call('DELETE', `/api/v1/branches/branches/${kandy}`)).status).toBe(200)
   expect((await push([late], { by })).errors).toEqual([])
 })

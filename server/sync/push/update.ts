@@ -25,7 +25,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const record = await findTarget(work, sent)
   if (!record) return EFFECTS[kind]?.isWhole?.(sent.fields) ? createRecords(work, [sent]) : [missing(sent)]
   const change = { ...sent, fields: keptInDrawer(kind, record, editedFields(sent, records.time)) }
-  requireBranch(work, record, sent)
+  requireBranch(work, record, { kind })
 
   const history = await readHistory(records, record)
   const message =

@@ -43,6 +43,12 @@ export async function requireSender(
 /** Every till works with these, whichever branch made them. A cashier's own keys go with him. */
 const SHARED: readonly Kind[] = ['customers', 'categories', 'pos_v3_custom_buttons']
 
+/** What selling produces, and the hours of whoever sells. */
+const OF_TILLS: readonly Kind[] = [
+  ...(['sales', 'sale_items', 'refunds', 'refund_items', 'exchange_tokens', 'held_bills'] as const),
+  ...(['cash_registers', 'customer_payments', 'expenses', 'stock_movements', 'timecards'] as const),
+]
+
 type Placed = Pick<RecordBase, 'branch_id'>
 
 /** With its `kind`, a stored record is meant. */
@@ -53,11 +59,11 @@ export function mayReach(member: Member, { branch_id }: Placed, kind?: Kind): bo
 export function requireBranch(
   { member }: Pick<Work, 'member'>,
   place: Placed,
-  { kind, madeAt }: Partial<Pick<Change, 'kind' | 'madeAt'>> = {},
+  { kind, isNew = false }: { kind?: Kind; isNew?: boolean } = {},
 ): void {
-  // His till had no network when he was moved to another one.
-  if (madeAt && place.branch_id && wasThere(member, place.branch_id, madeAt)) return
-  if (!mayReach(member, place, kind)) throw new Refusal(403, 'You do not have access to this branch.')
+  const isFromTill = kind && OF_TILLS.includes(kind) && place.branch_id && wasThere(member, place.branch_id)
+  if (!isFromTill && !mayReach(member, place, isNew ? undefined : kind))
+    throw new Refusal(403, 'You do not have access to this branch.')
 }
 
 /** Whoever has learnt an id before its record came here can have sent another one under it. */

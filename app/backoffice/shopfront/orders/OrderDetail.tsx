@@ -113,7 +113,9 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
           <Message isFault>{task.fault}</Message>
           {order?.sale_number && (
             <p className="text-muted text-sm">
-              Bill #{order.sale_number}. A till opens it by this number, and takes what is still to be paid.
+              Bill #{order.sale_number}.
+              {status === 'confirmed' &&
+                ' A till opens it by this number, and takes what is still to be paid.'}
             </p>
           )}
           {moved?.fulfillment && (

@@ -20,7 +20,7 @@ interface RemovalRowProps {
 }
 
 export function RemovalRow({ removal, isOpen, onToggle }: RemovalRowProps) {
-  const { movement, product, name, code, category, supplier, status, quantity, cost } = removal
+  const { movement, product, name, code, category, supplier, status, quantity, cost, by } = removal
   const state = RETURN_STATES.find(({ value }) => value === status)
   const { canViewCost } = useProductRights()
   return (
@@ -30,7 +30,7 @@ export function RemovalRow({ removal, isOpen, onToggle }: RemovalRowProps) {
         <span className="min-w-0 flex-1">
           <span className="ui-row__title">{[name, product?.variant_name].filter(Boolean).join(' · ')}</span>
           <span className="ui-row__note">
-            Code {code} · {formatApiDateTime(movement.created_at)}
+            {[`Code ${code}`, formatApiDateTime(movement.created_at), by].filter(Boolean).join(' · ')}
           </span>
           <span className="mt-1 flex flex-wrap gap-1.5 *:max-w-full *:truncate">
             <State>{category}</State>

@@ -1,15 +1,24 @@
+import { authService } from '../../../auth/authService'
 import { getCurrentUserContext, matchesScope } from '../../../auth/scope'
 import { readProductsByIds } from '../../../data/products/productLookups'
+import { readUserNames } from '../../../data/records/userNames'
 import { isCategorizedStockRemoval } from '../../../data/stock/removalCategories'
 import { newestFirst } from '../../../data/stock/saleMovements'
 import type { StockMovement } from '../../../data/stock/stockMovement'
 import { getAllByIndex } from '../../../storage/reads/queries'
 import { LAST_TEXT } from '../../../storage/reads/rows'
-import { withNames } from '../history/readHistory'
+import { whoMoved, withNames } from '../history/readHistory'
 import { type Removal, toRemoval } from './removals'
 
 /** What `readRemovals` reads. */
-export const REMOVAL_KINDS = ['stock_movements', 'products', 'suppliers', 'supplier_bills'] as const
+export const REMOVAL_KINDS = [
+  'stock_movements',
+  'products',
+  'suppliers',
+  'supplier_bills',
+  'users',
+  'employees',
+] as const
 
 /** What somebody has taken out of the branch's stock and said why, newest first. */
 export async function readRemovals(): Promise<Removal[]> {
@@ -34,5 +43,9 @@ export async function readRemovals(): Promise<Removal[]> {
       supplier_local_id: String(supplier_local_id ?? ''),
     }
   })
-  return (await withNames(withSupplier, shop)).map(row => toRemoval(row, products.get(row.product_id)))
+  const names = await readUserNames({ ...authService.user })
+  return (await withNames(withSupplier, shop)).map(row => ({
+    ...toRemoval(row, products.get(row.product_id)),
+    by: whoMoved(row, names),
+  }))
 }

@@ -21,7 +21,7 @@ export const RETURN_STATES = [
   { value: STOCK_REMOVE_RETURN_RETURNED, label: 'Returned' },
 ] as const
 
-export type Removal = ReturnType<typeof toRemoval>
+export type Removal = ReturnType<typeof toRemoval> & { by?: string }
 export type Grouping = 'category' | 'supplier'
 
 export function toRemoval(movement: StockMovement, product: Product | null | undefined) {
