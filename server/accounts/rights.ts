@@ -63,7 +63,7 @@ export async function findMemberById(
   if (!membership?.is_active || membership.deleted_at) return null
   const { branch_share_only, branch_ids = [] } = membership.permissions
   // Whoever only helped out has no place once no branch is shared with him.
-  if (branch_share_only && branch_ids.length === 0) return null
+  if (branch_share_only && branch_ids.length === 0 && !isFullRole(membership.role)) return null
   return { ...membership, grants: row?.grants ?? [] }
 }
 

@@ -5,8 +5,10 @@ import { WHATSAPP_BILLS_PATH } from '../../common/messages/gateway'
 import { readCents } from '../../common/money'
 import { billLink } from '../../common/sale/billLink'
 import { normalizeSmsPhone } from '../../common/text/phone'
+import { requireSession } from '../accounts/gate'
 import type { Config } from '../config'
 import { limitPerMinute } from '../http/addressLimit'
+import { limitADay } from '../http/dayLimit'
 import type { Ground } from '../http/ground'
 import { publicOriginOf } from '../http/originOf'
 import { Refusal } from '../http/refusal'
@@ -16,6 +18,8 @@ import { askedBranch } from './gateway/access'
 import { customerOf, findBillToSend } from './gateway/bills'
 
 const BILLS_PER_MINUTE = 20
+/** Of one founder: the account that sends them is everybody's. */
+const BILLS_A_DAY = 2000
 /** The till waits only a little longer, and then opens WhatsApp itself. */
 const ANSWER_WITHIN_MS = 2_500
 
@@ -29,6 +33,7 @@ const billForm = z.object({
 /** Bills that go out by the WhatsApp account of an OpenClaw gateway, for branches that have switched it on. */
 export async function whatsAppBillRoutes(app: FastifyInstance, { config, database }: Ground): Promise<void> {
   const mayGoOn = limitPerMinute(app, BILLS_PER_MINUTE)
+  const countBills = limitADay(app, BILLS_A_DAY, 'bills by WhatsApp')
 
   app.post(WHATSAPP_BILLS_PATH, async request => {
     const branch = await askedBranch(database, request, 'member')
@@ -43,6 +48,7 @@ export async function whatsAppBillRoutes(app: FastifyInstance, { config, databas
       throw new Refusal(409, 'This bill has not reached the server yet.')
     if (!mayGoOn(`${branch.branch_id}`))
       throw new Refusal(429, 'Too many bills at once. Please wait a minute.')
+    countBills(requireSession(request), 1)
     const business = await findRecord(database, 'businesses', branch.business_id, branch.business_id)
     const message = buildFullWhatsAppBillMessage(
       { ...bill.sale, customer_name: (await customerOf(database, bill.sale)).name, items: bill.items },
