@@ -122,8 +122,10 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
       throw error
     }
     // Shoppers read there whom they are to pay.
-    const { payment_options } = details
-    if (payment_options && !isDeepStrictEqual(payment_options, shop.payment_options))
+    const now = { ...shop, ...details }
+    if (
+      (['payment_options', 'shop_whatsapp'] as const).some(name => !isDeepStrictEqual(now[name], shop[name]))
+    )
       announceDeed(
         ground,
         businessId,
