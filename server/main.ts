@@ -9,6 +9,7 @@ import { watchProcesses } from './console/processWatch'
 import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
+import { acceptMore } from './http/acceptMore'
 import { followCertificate } from './http/followCertificate'
 import { smsSender } from './messages/smsSender'
 import { startDailyTotals } from './push/dailyTotals'
@@ -32,12 +33,14 @@ async function start(): Promise<() => Promise<void>> {
     const ground = { config, database, applicationDir, sendSms: smsSender(config.smsGateway) }
     const app = await createServer(ground)
     await app.listen({ port: config.port, host: config.host || everyAddress(), backlog: MOST_WAITING })
+    const acceptNoMore = await acceptMore(app.server)
     const noteEnd = await watchProcesses(database)
     console.log(`Tavro is running at ${addressOf(config, app.server.address())}`)
     followCertificate(app.server, () => readConfig().tls)
     const stopDailyTotals = startDailyTotals(ground)
     return async () => {
       stopDailyTotals()
+      acceptNoMore()
       await app.close()
       await noteEnd()
       await database.close()
