@@ -206,6 +206,10 @@ export const isPaidWithGoods = (method: string) =>
 export const isStillToCome = (sale: StoredSale | null, method: unknown) =>
   Boolean(sale?.is_undelivered) && isPaidWithGoods(String(method))
 
+/** As long as the customer of an online order has not paid, a till must be able to take the money. */
+export const awaitsMoney = (bill: StoredSale) =>
+  Object.keys(splitPaymentAmount(bill.payment_method, 1)).some(method => isStillToCome(bill, method))
+
 /** Nobody can pay back by "online order", and what a courier took in cash goes back in cash: both out of the drawer. */
 export const paidBackBy = (method: string) =>
   method === ONLINE_ORDER || /^cash (on|at) /.test(method) ? 'cash' : method

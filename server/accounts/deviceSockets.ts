@@ -3,7 +3,7 @@ import type { WebSocket } from 'ws'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
 import { askFor } from '../database/askers'
 import type { Database, Queries } from '../database/database'
-import { askersOf } from '../http/addressLimit'
+import { answererOf, askersOf, limitOpenOfEach } from '../http/addressLimit'
 import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
 import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
@@ -20,6 +20,8 @@ const MAX_SILENCE_MS = 180_000
 const CHECK_SESSION_EVERY_MS = 60_000
 
 const MAX_MESSAGE_BYTES = 4_000_000
+/** Of one founder and his staff. The server has only so many for all. */
+const MOST_SOCKETS = 2000
 
 const RECHECK_CHANNEL = 'sessions_ended'
 
@@ -131,6 +133,7 @@ export async function acceptDevices(
 ): Promise<ReadonlySet<DeviceSocket>> {
   const { database } = ground
   const mayBeRead = limitJson(app)
+  const takePlace = limitOpenOfEach(MOST_SOCKETS)
   const open = new Set<DeviceSocket>()
   const unfinished = new Set<Promise<void>>()
   app.addHook('onClose', async () => {
@@ -155,6 +158,10 @@ export async function acceptDevices(
   } as const
   app.get(url, options, async (socket, request) => {
     if (!request.session) return signOut(socket, await findBlockedDevice(database, tokenOf(request) ?? ''))
+
+    const leave = takePlace(String(answererOf(request.session.person)))
+    if (!leave) return socket.close(1013, TOO_MUCH_AT_ONCE)
+    socket.on('close', leave)
 
     const device = new DeviceSocket(socket, database, request.session, () => askedBy(ground, request))
     const conversation = serve(device, request)

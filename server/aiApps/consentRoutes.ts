@@ -122,7 +122,7 @@ export async function aiAppConsentRoutes(app: FastifyInstance, ground: Ground): 
     if (app) {
       const by = firstText(session.person.full_name, session.person.username)
       const body = `${app.name} · by ${by} · a new password of ${by} ends it`
-      tellManagers(ground, app.business_id, { title: 'AI app connected', body, url: '?page=profile' })
+      tellManagers(ground, app.business_id, { title: 'AI app connected', body, url: '?page=staff' })
     }
     return { redirect_to }
   })

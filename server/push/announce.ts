@@ -166,13 +166,11 @@ export function announceOrder(
   { business_id, currency }: Pick<Shop, 'business_id' | 'currency'>,
   { order_number, total }: PlacedOrder,
   news: keyof typeof ORDER_NEWS,
-  by?: string,
+  facts: string[] = [],
 ): void {
   const notice = {
     title: ORDER_NEWS[news],
-    body: [`Order #${order_number}`, shopMoney(currency, total), by && `by ${by}`]
-      .filter(Boolean)
-      .join(' · '),
+    body: [`Order #${order_number}`, shopMoney(currency, total), ...facts].join(' · '),
     url: '?page=shopfront',
   }
   tellManagers(ground, business_id, notice)

@@ -1,4 +1,5 @@
 import { extractBillIdFromInput } from '../../../common/sale/billLink'
+import { awaitsMoney } from '../../../common/sale/returnValue'
 import { getExchangeTokenByTokenNumber } from '../../data/returns/exchangeTokens'
 import { getSaleByNumber, getSaleByNumberWithServerFallback } from '../../data/sales/billLookup'
 import type { SaleWithItems } from '../../data/sales/saleLines'
@@ -7,7 +8,6 @@ import { fetchRecords } from '../../sync/push/trueRecords'
 import { showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { awaitsMoney } from './recall'
 
 export function openBillHistory(till: Till, view: 'bills' | 'tokens' = 'bills'): void {
   closeLayer(till, 'searchResults')

@@ -1,8 +1,8 @@
 import { Refusal } from '../../../common/refusal'
 import { billTotalCents } from '../../../common/sale/billKind'
-import { isRefundSale, splitPaymentAmount } from '../../../common/sale/classification'
+import { isRefundSale } from '../../../common/sale/classification'
 import type { StoredSale } from '../../../common/sale/records'
-import { isStillToCome } from '../../../common/sale/returnValue'
+import { awaitsMoney } from '../../../common/sale/returnValue'
 import { plainText } from '../../../common/text/cleanText'
 import { readReturnableBill } from '../../data/returns/returnableBill'
 import type { SaleWithItems } from '../../data/sales/saleLines'
@@ -15,10 +15,6 @@ import { closeLayer } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import { hasVouchers } from '../vouchers/requireVouchers'
 import { withRecalledSale } from './recallBill'
-
-/** As long as the customer of an online order has not paid, a till must be able to take the money. */
-export const awaitsMoney = (bill: StoredSale) =>
-  Object.keys(splitPaymentAmount(bill.payment_method, 1)).some(method => isStillToCome(bill, method))
 
 /**
  * A bill is edited once, one that is still to be paid until it is, and a refund never, nor a bill for which money went out: it

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import { awaitsMoney } from '../../../common/sale/returnValue'
 import {
   ORDER_STATUS_TRANSITIONS,
   ORDER_STATUSES,
@@ -96,6 +97,7 @@ export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Pro
         throw new Refusal(409, `This order was ${order.status} meanwhile. Please look at it again.`)
       // The bill may be paid: to take it back is a refund.
       if (status === 'cancelled' && order.bills.length > 0) requireRight(member, 'pos', 'refund')
+      let isUnpaid = false
       const bills = status === 'confirmed' ? await billOrder(records, order, person) : order.bills
       if (status === 'cancelled') await voidOrderBills(records, order, person)
       await records.query(
@@ -105,6 +107,7 @@ export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Pro
       if (status === 'completed') {
         const ids = bills.map(bill => bill.id)
         const sales = await findRecords(records, 'sales', businessId, ids)
+        isUnpaid = sales.some(awaitsMoney)
         await records.updateAll(
           'sales',
           sales.map(record => ({ record, changes: { is_undelivered: false } })),
@@ -112,13 +115,21 @@ export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Pro
         records.postpone(bookOncePaid, ids)
       }
       const isNews = status === 'completed' || (status === 'cancelled' && bills.length > 0)
-      return { move: moveOf({ status, bills }), news: isNews ? { ...order, status } : undefined }
+      return { move: moveOf({ status, bills }), news: isNews ? { ...order, status, isUnpaid } : undefined }
     })
     if (news) {
       const { order_number, agreed } = news
       const { currency, total } = agreed
-      const by = person.full_name || person.username
-      announceOrder(ground, { business_id: businessId, currency }, { order_number, total }, news.status, by)
+      const by = `by ${person.full_name || person.username}`
+      // The courier has the money, or nobody.
+      const facts = news.isUnpaid ? ['not paid at a till', by] : [by]
+      announceOrder(
+        ground,
+        { business_id: businessId, currency },
+        { order_number, total },
+        news.status,
+        facts,
+      )
     }
     return move
   })
