@@ -5,6 +5,7 @@ import {
   hasPermission,
   isFullRole,
   type Module,
+  openBranchIds,
 } from '../../common/staff/permissions'
 import type { Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
@@ -61,9 +62,9 @@ export async function findMemberById(
   )
   const membership = row && toRecord<'business_users'>(row)
   if (!membership?.is_active || membership.deleted_at) return null
-  const { branch_share_only, branch_ids = [] } = membership.permissions
   // Whoever only helped out has no place once no branch is shared with him.
-  if (branch_share_only && branch_ids.length === 0 && !isFullRole(membership.role)) return null
+  const { branch_share_only, branch_ids = [] } = membership.permissions
+  if (branch_share_only && branch_ids.length === 0 && openBranchIds(membership)) return null
   return { ...membership, grants: row?.grants ?? [] }
 }
 

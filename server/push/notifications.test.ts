@@ -156,7 +156,10 @@ test('an online order is told once, and who completes it or takes back its bill,
     await manage('PATCH', `orders/${third.id}/status`, { status }, cashier)
   await expect
     .poll(() => phone.messages, PATIENCE)
-    .toMatchObject([told(3, '500'), told(3, `500 · not paid at a till · by ${cashier.person.username}`, 'Online order completed')])
+    .toMatchObject([
+      told(3, '500'),
+      told(3, `500 · not paid at a till · by ${cashier.person.username}`, 'Online order completed'),
+    ])
 })
 
 test('what happens in a shop is told in its category, and an edit that comes again is not', async () => {

@@ -16,7 +16,7 @@ import { firstOf, isTaken, type Queries } from '../database/database'
 import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { announceDeed } from '../push/announce'
+import { tellManagers } from '../push/announce'
 import { countVisibleProducts } from './catalogue'
 import { requireProof } from './domainProof'
 import { addressesOf, faultOfDomain, isReservedSlug } from './hosts'
@@ -126,14 +126,11 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
     if (
       (['payment_options', 'shop_whatsapp'] as const).some(name => !isDeepStrictEqual(now[name], shop[name]))
     )
-      announceDeed(
-        ground,
-        businessId,
-        person.id,
-        'Online shop',
-        ['how shoppers pay was changed'],
-        'shopfront',
-      )
+      tellManagers(ground, businessId, {
+        title: 'Online shop',
+        body: `how shoppers pay was changed · by ${person.full_name || person.username}`,
+        url: '?page=shopfront',
+      })
     return settingsOf(request, businessId)
   })
 
