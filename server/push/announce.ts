@@ -1,5 +1,5 @@
 import { creditCentsOf } from '../../common/customers/credit'
-import { readCents } from '../../common/money'
+import { formatRupeesCompact, readCents } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
 import { extractRegisterNumber } from '../../common/register/registers'
@@ -50,11 +50,19 @@ export function announce(
   senderId: number,
   happenings: Happening[],
 ): void {
-  for (const { kind, record, before } of happenings)
+  for (const { kind, record, before } of happenings) {
     if (kind === 'employees' && before) {
       const [name, was] = [record, before].map(getEmployeeDisplayName)
       announceRename(ground, businessId, senderId, name, was)
     }
+    // No list has them any more, nor does a drawer expect their cash.
+    if (!before || before.deleted_at || !record.deleted_at) continue
+    const tell = (title: string, ...facts: string[]) =>
+      announceDeed(ground, businessId, senderId, title, facts, 'reports')
+    if (kind === 'sales')
+      tell('Bill deleted', String(record.sale_number), formatRupeesCompact(record.total_amount))
+    if (kind === 'cash_registers') tell('Drawer deleted', String(record.register_number))
+  }
   const news = happenings.filter(one => changesPay(one) || isNews(one))
   if (news.length > 0)
     tellOwners(ground, businessId, senderId, news).catch(error => console.error('notifications', error))

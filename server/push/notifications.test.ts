@@ -2119,13 +2119,18 @@ test('owners hear what an admin does to the shop and its money, however old he s
   const bank = { id: 'b', name: 'Bank', icon: '', description: '', instructions: 'Account 1' }
   const settings = `/api/v1/shopfront-manage/settings?business_id=${businessId}`
   await admin.call('PATCH', settings, { payment_options: [bank] })
-  const created_at = '2026-01-01T00:00:00Z'
-  await push([create('expense', { amount: 900, category: 'Tea', created_at, is_recovered: true })], {
-    by: admin,
-  })
-  const titles = () => phone.messages.map(({ title }) => title)
-  await expect.poll(titles, PATIENCE).toHaveLength(3)
-  expect(titles().toSorted()).toEqual(['Branch deleted', expect.stringContaining('Expense'), 'Online shop'])
+  const old = { created_at: '2026-01-01T00:00:00Z', is_recovered: true }
+  const bill = sale(0, 1)
+  await push(
+    [
+      create('expense', { amount: 900, category: 'Tea', ...old }),
+      bill,
+      { ...bill, action: 'delete', data: {} },
+    ],
+    { by: admin },
+  )
+  const titles = () => phone.messages.map(({ title }) => String(title).split(' · ')[0]).toSorted()
+  await expect.poll(titles, PATIENCE).toEqual(['Bill deleted', 'Branch deleted', 'Expense', 'Online shop'])
 })
 
 test("an owner's phone hears what his account signs in with now, though a new password signs it out", async () => {
