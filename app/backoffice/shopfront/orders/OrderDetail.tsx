@@ -119,7 +119,7 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
             </p>
           )}
           {moved?.fulfillment && (
-            <Message>{`Order confirmed. Bill ${moved.fulfillment.sale_number} was created and stock was updated. Enter its money under Accounts when it arrives.`}</Message>
+            <Message>{`Order confirmed. Bill ${moved.fulfillment.sale_number} was created and stock was updated. Enter its money under Accounts when it arrives, unless a till has taken it.`}</Message>
           )}
         </div>
       </Card>
