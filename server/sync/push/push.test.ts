@@ -266,7 +266,15 @@ test('what a cashier sold without a network comes also after he was moved to ano
     entity_id: product,
     data: { selling_price: 1 },
   }
-  const { errors } = await push([before, cheaper], { by })
+  const tea = { category: 'Tea', amount: 2500 }
+  const { new_ids } = await push([{ entity: 'expense', action: 'create', local_id: 'tea', data: tea }])
+  const corrected: Sent = {
+    entity: 'expense',
+    action: 'update',
+    entity_id: new_ids.tea as number,
+    data: { amount: 250 },
+  }
+  const { errors } = await push([before, corrected, cheaper], { by })
   expect(errors).toMatchObject([{ entity: 'product', is_forbidden: true }])
   expect((await stored('sales')).map(({ local_id }) => local_id)).toEqual([before.local_id])
 

@@ -43,8 +43,11 @@ export async function requireSender(
 /** Every till works with these, whichever branch made them. A cashier's own keys go with him. */
 const SHARED: readonly Kind[] = ['customers', 'categories', 'pos_v3_custom_buttons']
 
-/** What a till goes on with. All else that it brings is new. */
-const GO_ON: readonly Kind[] = ['sales', 'held_bills', 'exchange_tokens', 'cash_registers', 'timecards']
+/** What is corrected at a till. All else that it brings is new. */
+const CORRECTED: readonly Kind[] = [
+  ...(['sales', 'sale_items', 'refunds', 'refund_items', 'exchange_tokens', 'held_bills'] as const),
+  ...(['cash_registers', 'customer_payments', 'expenses', 'stock_movements', 'timecards'] as const),
+]
 
 type Placed = Pick<RecordBase, 'branch_id'>
 
@@ -58,7 +61,7 @@ export function requireBranch(
   place: Placed,
   { kind, isNew = false }: { kind?: Kind; isNew?: boolean } = {},
 ): void {
-  const isFromTill = isNew || (kind && GO_ON.includes(kind))
+  const isFromTill = isNew || (kind && CORRECTED.includes(kind))
   if (isFromTill && place.branch_id && wasThere(member, place.branch_id)) return
   if (!mayReach(member, place, isNew ? undefined : kind))
     throw new Refusal(403, 'You do not have access to this branch.')
