@@ -9,16 +9,13 @@ import { watchProcesses } from './console/processWatch'
 import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
-import { acceptMore } from './http/acceptMore'
+import { acceptMore, MOST_WAITING } from './http/acceptMore'
 import { followCertificate } from './http/followCertificate'
 import { smsSender } from './messages/smsSender'
 import { startDailyTotals } from './push/dailyTotals'
 import { skipUsedIds } from './records/skipUsedIds'
 import { noteRelease } from './releases/release'
 import { createServer } from './server'
-
-/** Connections that the system holds for the server. Whoever finds no place tries again after seconds. */
-const MOST_WAITING = 4096
 
 /** Starts everything and gives the function that ends it in the right order: first requests, then the database. */
 async function start(): Promise<() => Promise<void>> {

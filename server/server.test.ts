@@ -151,6 +151,19 @@ test('whoever sends forms of empty parts over and over is refused before they ar
   expect([await send(owner.token), await send(neighbour.owner.token)]).toEqual([429, 413])
 })
 
+test('a connection that asked for a socket and got another answer is closed: a proxy would keep it', async () => {
+  const address = await (await testServer()).listen()
+  for (const path of ['/nothing', '/api/v1/auth/me']) {
+    const socket = connectTo(Number(new URL(address).port)).setEncoding('utf8')
+    const head = [`GET ${path} HTTP/1.1`, 'host: x', 'connection: upgrade', 'upgrade: websocket']
+    const key = `sec-websocket-key: ${btoa('x'.repeat(16))}`
+    socket.write([...head, 'sec-websocket-version: 13', key, '\r\n'].join('\r\n'))
+    const [answer] = await once(socket, 'data')
+    expect(answer).toMatch(/connection: close/i)
+    await once(socket, 'close')
+  }
+})
+
 test('whoever sends a body without an end is cut off', async () => {
   const server = await testServer()
   const { token } = (await newShop(server)).owner

@@ -20,9 +20,10 @@ test('many connections are taken in one turn of a busy server, and none once it 
   })
   const { port } = server.address() as AddressInfo
   const sockets = Array.from({ length: 200 }, () => connect(port).resume())
+  const closed = sockets.map(socket => once(socket, 'close'))
   await Promise.all(sockets.map(socket => once(socket, 'connect')))
   turn()
-  await Promise.all(sockets.map(socket => once(socket, 'close')))
+  await Promise.all(closed)
   expect(turns).toBeLessThan(100)
   isBusy = false
 

@@ -2,6 +2,8 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer, type Server } from 'node:net'
 
+/** Connections that the system holds for the server. Whoever finds no place tries again after seconds. */
+export const MOST_WAITING = 4096
 const HANDLES = 32
 const LONGEST_MS = 10_000
 const ECHO = `process.on('message', (message, handle) => process.send(message, handle))`
@@ -24,7 +26,7 @@ export async function acceptMore(server: Server, handles = HANDLES): Promise<() 
       const next = createServer({ allowHalfOpen: true, noDelay: true }, socket =>
         server.emit('connection', socket),
       )
-      more.push(next.listen(another))
+      more.push(next.listen(another, MOST_WAITING))
       await once(next, 'listening')
     }
   } catch (error) {

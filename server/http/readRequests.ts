@@ -32,6 +32,12 @@ export async function readRequests(
   app: FastifyInstance,
   formLimits: FastifyMultipartAttachFieldsToBodyOptions['limits'],
 ): Promise<void> {
+  // Nobody reads a connection on that asked for a socket. A proxy that kept it would give it to somebody else.
+  app.addHook('onRequest', async ({ headers, socket }, reply) => {
+    if (!headers.upgrade) return
+    reply.header('connection', 'close')
+    reply.raw.once('finish', () => socket.end())
+  })
   app.addHook('onRequest', async request => {
     // Before the body is read: anybody may send one there, and all tills would wait for it.
     if (request.is404) throw new Refusal(404, NOT_FOUND)
