@@ -153,7 +153,7 @@ test('whoever sends forms of empty parts over and over is refused before they ar
 
 test('a connection that asked for a socket and got another answer is closed: a proxy would keep it', async () => {
   const address = await (await testServer()).listen()
-  for (const path of ['/nothing', '/api/v1/auth/me']) {
+  for (const path of ['/nothing', '/api/v1/auth/me', '/%zz', `/api/v1/public/bills/${'x'.repeat(900)}`]) {
     const socket = connectTo(Number(new URL(address).port)).setEncoding('utf8')
     const head = [`GET ${path} HTTP/1.1`, 'host: x', 'connection: upgrade', 'upgrade: websocket']
     const key = `sec-websocket-key: ${btoa('x'.repeat(16))}`

@@ -10,7 +10,7 @@ import { boundMemory } from './http/boundMemory'
 import { beginInTurn, cutImpatient } from './http/fairStart'
 import type { Ground } from './http/ground'
 import { boundReading } from './http/readingTime'
-import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
+import { isFormUnread, NOT_FOUND, readRequests, refuseAddress, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
 import { cutSilent } from './http/silentConnections'
 import { limitMessages } from './http/socketMessages'
@@ -38,6 +38,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     // A proxy on this machine is believed when it names the device's address; nobody else is.
     trustProxy: 'loopback',
     routerOptions: { ignoreTrailingSlash: true },
+    frameworkErrors: refuseAddress,
   })
 
   cutImpatient(app.server)

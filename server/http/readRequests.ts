@@ -1,5 +1,5 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { answererOf, limitPerMinute } from './addressLimit'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
@@ -27,17 +27,29 @@ const unreadForms = new WeakSet<FastifyRequest>()
 /** The reader of forms throws plain errors, which look like faults of the server. */
 export const isFormUnread = (request: FastifyRequest) => unreadForms.has(request)
 
+/** Nobody reads a connection on that asked for a socket. A proxy that kept it would give it to somebody else. */
+function closeUpgraded({ headers, socket }: FastifyRequest, reply: FastifyReply): void {
+  if (!headers.upgrade) return
+  reply.header('connection', 'close')
+  reply.raw.once('finish', () => socket.end())
+}
+
+/** What is refused by its address alone passes no hook. */
+export function refuseAddress(
+  { statusCode = 400 }: FastifyError,
+  request: FastifyRequest,
+  reply: FastifyReply,
+): void {
+  closeUpgraded(request, reply)
+  reply.code(statusCode).send({ success: false, detail: UNREADABLE })
+}
+
 /** No route sees an address, a body or a form that has not come through here. */
 export async function readRequests(
   app: FastifyInstance,
   formLimits: FastifyMultipartAttachFieldsToBodyOptions['limits'],
 ): Promise<void> {
-  // Nobody reads a connection on that asked for a socket. A proxy that kept it would give it to somebody else.
-  app.addHook('onRequest', async ({ headers, socket }, reply) => {
-    if (!headers.upgrade) return
-    reply.header('connection', 'close')
-    reply.raw.once('finish', () => socket.end())
-  })
+  app.addHook('onRequest', async (request, reply) => closeUpgraded(request, reply))
   app.addHook('onRequest', async request => {
     // Before the body is read: anybody may send one there, and all tills would wait for it.
     if (request.is404) throw new Refusal(404, NOT_FOUND)
