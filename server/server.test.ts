@@ -164,6 +164,21 @@ test('a connection that asked for a socket and got another answer is closed: a p
   }
 })
 
+test('whoever is refused before his body was read leaves none of it on a connection that is kept', async () => {
+  const address = await (await testServer()).listen()
+  for (const question of ['POST /api/v1/auth/login', 'HEAD /api/health']) {
+    const socket = connectTo(Number(new URL(address).port)).setEncoding('utf8')
+    const head = [`${question} HTTP/1.1`, 'host: x', 'content-type: text/x', 'content-length: 200000']
+    socket.write([...head, '\r\n'].join('\r\n'))
+    await once(socket, 'data')
+    socket.write(' '.repeat(200_000))
+    socket.write('GET /api/health HTTP/1.1\r\nhost: x\r\n\r\n')
+    const [answer] = await once(socket, 'data', { signal: AbortSignal.timeout(5000) })
+    expect(answer).toMatch(/^HTTP.1.1 200/)
+    socket.destroy()
+  }
+})
+
 test('whoever sends a body without an end is cut off', async () => {
   const server = await testServer()
   const { token } = (await newShop(server)).owner

@@ -63,10 +63,12 @@ export async function readRequests(
     const isFar = isTooLong(text, request.routeOptions.config.mostParts)
     return isFar ? new Refusal(413, 'This list is too long to be sent at once.') : undefined
   }
-  app.addHook('preParsing', async request => {
+  app.addHook('preParsing', async (request, reply) => {
     if (request.method === 'GET') return
     if (!mayBeRead(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
     cutOffEndless(request)
+    // Whoever was refused before anybody read his body would leave it on a connection that others may get.
+    reply.raw.once('finish', () => request.raw.resume())
   })
   // Node reads on to the end of a body that was answered early, and this one may have none.
   app.addHook('onSend', async ({ headers, raw }, reply) => {
