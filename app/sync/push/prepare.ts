@@ -68,10 +68,14 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
 /**
  * In, out and in again: the clock-out waits for the id that this request will bring. A new timecard that went ahead of
  * it would find the first one open, and the server would take both for one stay. In the same way a delivery would go
- * ahead of the corrected cost of the one before, and the average would be another one.
+ * ahead of the corrected cost of the one before, and the average would be another one. The count of a drawer would go
+ * ahead of an edited bill, and the owner read of a difference that there is not.
  */
-function wouldOvertakeEdit(entry: OutboxEntry, { ready, held }: PreparedBatch): boolean {
+function wouldOvertakeEdit(entry: OutboxEntry, prepared: PreparedBatch): boolean {
+  const { ready, held } = prepared
   const kind = kindOf(entry)
+  if (entry.action === 'update')
+    return kind === 'cash_registers' && held.some(late => brings(prepared, late.entry))
   if (entry.action !== 'create') return false
   if (kind === 'sales') return held.some(late => late.reason === WAITS_FOR_OTHERS && sells(entry, late.entry))
   if (kind !== 'timecards' && kind !== 'stock_movements') return false

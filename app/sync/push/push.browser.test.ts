@@ -349,6 +349,18 @@ test('what a token of an edited bill has paid for follows the edit, which waits 
   )
 })
 
+test('the count of a drawer follows the edit of a bill that has no id yet', async () => {
+  await fill({ tables: [{ pk: 'sales:local:a', table: 'sales', local_id: 'a', server_id: null, ...shop }] })
+  const changes = [
+    { entity: 'sale', action: 'create', local_id: 'a', data: { total_amount: 4350 } },
+    { entity: 'sale', action: 'update', local_id: 'a', data: { total_amount: 1450 } },
+    { entity: 'cash_register', action: 'update', entity_id: 3, data: { status: 'closed', difference: 0 } },
+  ] as const
+  for (const change of changes) await addOutboxChange({ ...change, data: { ...change.data } })
+  for (const _run of [1, 2]) await pushOutbox()
+  expect(received.flat().map(({ data }) => data)).toMatchObject(changes.map(({ data }) => data))
+})
+
 test('hundreds of changes that have to wait hold up none behind them', async () => {
   const customer = { pk: 'customers:local:c', table: 'customers', local_id: 'c', server_id: null, ...shop }
   await fill({ tables: [customer] })
