@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { hasBranchAccess } from '../../common/staff/permissions'
 import { limitAddresses } from '../http/addressLimit'
+import { limitADay } from '../http/dayLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { takeTextForms } from '../http/textForms'
@@ -31,6 +32,8 @@ const branchChoice = z.object({
 
 /** A whole shop comes from one address. Each try takes a twentieth of a second, for which all others wait. */
 const LOGINS_PER_MINUTE = 200
+/** Each is kept for a year. */
+const NEW_SESSIONS_A_DAY = 100_000
 
 export async function signInRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
@@ -38,6 +41,7 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
   takeTextForms(app)
 
   const mayTry = limitAddresses(app, LOGINS_PER_MINUTE)
+  const countSessions = limitADay(app, NEW_SESSIONS_A_DAY, 'sign-ins')
 
   app.post('/api/v1/auth/login', { config: { public: true } }, async request => {
     if (!mayTry(request)) throw new Refusal(429, 'Too many sign-ins at once. Please wait a minute.')
@@ -54,6 +58,7 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
 
   app.post('/api/v1/auth/refresh', async request => {
     const session = requireSession(request)
+    countSessions(session, 1)
     return { access_token: await openSession(database, session.person.id, session, session.deviceId) }
   })
 
@@ -68,6 +73,7 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
       throw new Refusal(404, 'This branch is closed. Please choose another one.')
     if (session.deviceId && (await isBlocked(database, businessId, session.person.id, session.deviceId)))
       throw new Refusal(403, 'This device is blocked there. Please ask the shop owner to unblock it.')
+    countSessions(session, 1)
     return signIn(ground, session.person.id, { businessId, branchId: branch_id }, session.deviceId)
   })
 
