@@ -75,9 +75,10 @@ test('a drawer from its opening to its count', async () => {
   expect(closed.register).toMatchObject({ status: 'closed', closing_cash: 5650, ...figures })
   expect(await getCurrentSession()).toBeNull()
   expect(await getRegisterHistory()).toMatchObject([{ status: 'closed' }])
-  // It was never sent: the server gets one register, opened and closed.
+  // What was paid from it reaches the server between the two.
   expect(await registerChanges()).toMatchObject([
-    { action: 'create', data: { status: 'closed', ...figures } },
+    { action: 'create', data: { status: 'open' } },
+    { action: 'update', data: { status: 'closed', ...figures } },
   ])
   await expect(closeRegister(closing)).rejects.toThrow('The selected register changed')
 })

@@ -48,6 +48,8 @@ export async function changeRegister(
     entities: entitiesOf('cash_registers'),
     action: 'update',
     data: { ...opening, ...changes },
+    // Told with its opening, the count would reach the server ahead of the expenses that were paid from the drawer.
+    is_apart: changes.status === 'closed',
   } as const
   await queueRecordEdit(tx, register, edit, now)
   tx.put('tables', changed)
