@@ -1,6 +1,8 @@
+import dns from 'node:dns'
 import { once } from 'node:events'
+import { syncBuiltinESMExports } from 'node:module'
 import { type AddressInfo, createServer } from 'node:net'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { fetchPublic } from './fetchPublic'
 
 test('no form of a private address is ever connected to', async () => {
@@ -17,4 +19,15 @@ test('no form of a private address is ever connected to', async () => {
     for (const scheme of ['https', 'http'])
       await expect(fetchPublic(`${scheme}://${host}:${port}/`), host).rejects.toThrow()
   expect(connections).toBe(0)
+})
+
+test('a name whose server is silent keeps no thread from the names of others', async () => {
+  const inThread = vi.spyOn(dns, 'lookup')
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    inThread.mockRestore()
+    syncBuiltinESMExports()
+  })
+  await expect(fetchPublic('https://nobody.invalid/', { timeoutInMs: 500 })).rejects.toThrow()
+  expect(inThread).not.toHaveBeenCalled()
 })

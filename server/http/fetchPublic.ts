@@ -1,5 +1,6 @@
+import { Resolver } from 'node:dns/promises'
 import { request } from 'node:https'
-import { isIP } from 'node:net'
+import { isIP, type LookupFunction } from 'node:net'
 import { RequestFilteringHttpsAgent } from 'request-filtering-agent'
 import { isLocalHost } from '../../common/text/publicOrigin'
 
@@ -21,6 +22,27 @@ export interface PublicAnswer {
 export type FetchPublic = (address: string, asked?: PublicRequest) => Promise<PublicAnswer>
 
 const MOST_REDIRECTS = 3
+
+const resolver = new Resolver({ timeout: 3000, tries: 2 })
+
+/**
+ * Node's own way holds one of two threads for as long as a name server is silent, and all other names wait, that of the
+ * database too.
+ */
+const lookup: LookupFunction = async (name, { all }, done) => {
+  const [four, six] = await Promise.all([
+    resolver.resolve4(name).catch(() => []),
+    resolver.resolve6(name).catch(() => []),
+  ])
+  const found = [
+    ...four.map(address => ({ address, family: 4 })),
+    ...six.map(address => ({ address, family: 6 })),
+  ]
+  const [first] = found
+  if (!first) done(new Error(`Nobody knows the name ${name}.`), '')
+  else if (all) done(null, found)
+  else done(null, first.address, first.family)
+}
 
 /** Tests the address that a name really leads to, at the moment of connecting. */
 const agent = new RequestFilteringHttpsAgent()
@@ -52,7 +74,7 @@ export const fetchPublic: FetchPublic = async (address, asked = {}) => {
 function ask(url: URL, { method, headers, body, mostBytes = 100_000 }: PublicRequest, signal: AbortSignal) {
   if (url.protocol !== 'https:') throw new Error('Only https addresses are called.')
   return new Promise<PublicAnswer & { location?: string }>((resolve, reject) => {
-    const call = request(url, { method, headers, agent, signal }, answer => {
+    const call = request(url, { method, headers, agent, signal, lookup }, answer => {
       const chunks: Buffer[] = []
       let size = 0
       answer.on('data', (chunk: Buffer) => {

@@ -24,7 +24,7 @@ export async function sendToPrinter(
   bytes: Uint8Array,
 ): Promise<string | null> {
   // The address that was checked is the one that is called: a name could mean another one a moment later.
-  const found = await lookup(host, 4).catch(() => null)
+  const found = network && (await lookup(host, 4).catch(() => null))
   const refusal = refusalFor(network, { host: found?.address ?? host, port })
   if (refusal) return refusal
   if (!found) return NOT_REACHABLE

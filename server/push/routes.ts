@@ -9,7 +9,7 @@ import {
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Session } from '../accounts/sessions'
-import { limitPerMinute } from '../http/addressLimit'
+import { answererOf, limitPerMinute } from '../http/addressLimit'
 import { isPublicAddress } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -44,6 +44,8 @@ const posEventForm = z.object({
   amount: z.number().positive().max(TOO_LARGE_RUPEES),
   branch_id: z.number().int().positive().optional(),
 })
+
+const TOO_MANY = 'Too many notices at once. Please wait a minute.'
 
 type Chosen = { preferences: Partial<NotificationPreferences> }
 const toAnswer = (row?: Chosen) => ({ preferences: completePreferences(row?.preferences) })
@@ -123,7 +125,10 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
 
   app.post(`${PATH}/send`, async request => {
     const notice = z.object({ title: z.string(), body: z.string() }).parse(request.body)
-    const devices = await devicesOf(requireSession(request).person.id)
+    const { person } = requireSession(request)
+    // Each goes to all of somebody's devices, and one that fails is noted.
+    if (!mayTell(`tests of ${answererOf(person)}`)) throw new Refusal(429, TOO_MANY)
+    const devices = await devicesOf(person.id)
     if (devices.length === 0) throw new Refusal(409, 'None of your devices has push notifications enabled.')
     const sent = (await Promise.all(devices.map(device => deliver(ground, device, notice)))).filter(
       Boolean,
@@ -152,8 +157,7 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
 
   app.post(`${PATH}/pos-event`, async request => {
     const session = requireSession(request)
-    if (!mayTell(String(session.person.id)))
-      throw new Refusal(429, 'Too many notices at once. Please wait a minute.')
+    if (!mayTell(String(session.person.id))) throw new Refusal(429, TOO_MANY)
     const { event_type, name, amount, branch_id = session.branchId } = posEventForm.parse(request.body)
     const { businessId } = session
     const branch = businessId && branch_id && (await findRecord(database, 'branches', businessId, branch_id))
