@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { askFor } from '../database/askers'
+import { askersOf } from '../http/addressLimit'
 import { testServer } from '../testing'
 import { hashSecret, isPasswordOf, matchesSecret, NOBODY, setPassword } from './passwords'
 import { newPerson } from './testing'
@@ -22,7 +23,7 @@ test('the right secret is known again, and whoever asks for many holds up nobody
   await Promise.all(tries)
 })
 
-test('whoever is signed in waits for one stranger at most, and nobody for those who have left', async () => {
+test('whoever is signed in waits for two strangers at most, and nobody for those who have left', async () => {
   const answered: string[] = []
   const ask = async (who: string, ...asker: Parameters<typeof matchesSecret>[2][]) => {
     await matchesSecret('guess', NOBODY, ...asker)
@@ -34,21 +35,21 @@ test('whoever is signed in waits for one stranger at most, and nobody for those 
     ask('nobody any more', gone),
     ask('staff', 'signed in'),
   ])
-  expect(answered.indexOf('staff')).toBeLessThan(2)
+  expect(answered.indexOf('staff')).toBeLessThan(3)
   expect(answered).toHaveLength(6)
 })
 
 test('whoever has thousands of secrets hashed waits for his own', async () => {
   const answered: string[] = []
   const ask = (who: string, asker?: 'signed in') =>
-    askFor([who], async () => {
+    askFor(asker ? [who] : askersOf({ ip: who, session: null }), async () => {
       await hashSecret('1234', asker)
       answered.push(who)
     })
   await Promise.all([
     ...Array.from({ length: 10 }, () => ask('founder 1', 'signed in')),
     // Networks of one line.
-    ...Array.from({ length: 10 }, (_, number) => ask(`20010db80007${10 + number}`)),
+    ...Array.from({ length: 10 }, (_, number) => ask(`2001:db8:7:${10 + number}00::1`)),
     ask('founder 2', 'signed in'),
     ask('203.0.113.7'),
   ])

@@ -22,13 +22,12 @@ type Asker = 'signed in' | Pick<Stranger, 'socket'>
 
 let thread: Worker | undefined
 const takeTurn = fairTurns(1)
-const takeTurnOfStrangers = fairTurns(1)
-/** A line may have hundreds of networks, and a business thousands of PINs to be hashed: each waits for his own. */
-const hasher = () => presentAsker().replace(/^([\da-f]{12})[\da-f]{2}$/, '$1')
+/** One of them may wait for an account that is being changed. */
+const takeTurnOfStrangers = fairTurns(2)
 
 /** A hash is meant to take long. However many strangers ask for one, sales go on beside it. */
 const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer> =>
-  takeTurn(hasher(), async () => {
+  takeTurn(presentAsker(), async () => {
     thread ??= new Worker(code, { eval: true, execArgv: [] }).once('exit', () => {
       thread = undefined
     })
@@ -43,11 +42,11 @@ const askThread = <Answer>(secret: string, storedHash?: string): Promise<Answer>
     return answer
   })
 
-/** Strangers wait for each other, and whoever is signed in for one of them at most. */
+/** Strangers wait for each other, and whoever is signed in for two of them at most. */
 const inTurnOf = <Answer>(asker: Asker, ask: () => Promise<Answer>) =>
   asker === 'signed in'
     ? ask()
-    : takeTurnOfStrangers(hasher(), () => {
+    : takeTurnOfStrangers(presentAsker(), () => {
         if (asker.socket?.destroyed) throw new Refusal(499, 'Nobody waits for this any more.')
         return ask()
       })

@@ -102,7 +102,7 @@ export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>
         `business ${session.businessId ?? `of ${session.person.id}`}`,
         `founder ${answererOf(session.person)}`,
       ]
-    : [networkOf(ip)]
+    : [`network ${networkOf(ip)}`, `line ${lineOf(ip)}`]
 
 export type Answering = Pick<Person, 'id' | 'founder_id'>
 

@@ -2,8 +2,11 @@ import { columnLettersToNumber, columnNumberToLetters } from './parts'
 
 // A sheet is edited as text, so that every byte that we do not understand stays as it was.
 
-const element = (name: string) =>
-  new RegExp(`<((?:[\\w.-]+:)?)${name}(\\s[^>]*?)?(?:/>|>([^]*?)</\\1${name}\\s*>)`, 'g')
+/** No such element lies in another one. Whatever has no end is left where the next one begins, or it would take minutes. */
+function element(name: string): RegExp {
+  const inner = `[^<]*(?:<(?!/?(?:[\\w.-]+:)?${name}[\\s/>])[^<]*)*`
+  return new RegExp(`<((?:[\\w.-]+:)?)${name}(\\s[^<>]*?)?(?:/>|>(${inner})</\\1${name}\\s*>)`, 'g')
+}
 const [ROW, CELL, COLUMN_LIST, COLUMN] = [element('row'), element('c'), element('cols'), element('col')]
 
 const attribute = (attributes: string, name: string) =>

@@ -187,3 +187,11 @@ test('a copy without the photos reads the same, and what is no workbook is copie
   for (const broken of [bytes.slice(0, 5), bytes.slice(0, -1), bytes.slice(-40)])
     expect(copyWithoutPhotos(broken)).toEqual(broken)
 })
+
+test('a sheet of rows that never end takes no longer than others', () => {
+  const junk = ['<row>', '<x:row>', '<row ', '<c>'].map(start => start.repeat(100_000)).join('')
+  const workbook = editSheet(LIST, xml => xml.replace('</worksheet>', `<!--${junk}--></worksheet>`))
+  const started = performance.now()
+  write(workbook, { 'Load:2': { receipts: [receipt('1', 4)] } })
+  expect(performance.now() - started).toBeLessThan(5000)
+})

@@ -47,16 +47,15 @@ const COMPARED = `${IN_PLACE} and fingerprint is not null`
 const RECENT = `created_at >= now() - $4 * interval '1 day'`
 const RECENT_SALES = `select id::text from records where kind = 'sales' and ${COMPARED} and ${RECENT}`
 
-/** Reads from the rows of a table, of the last days only where the table has a window. */
-function select<Row>(
-  columns: string,
+/** Asks about the rows of a table, of the last days only where the table has a window. */
+function ask<Row>(
   { queries, place, table, windowDays }: Comparison,
-  order = '',
+  questionOf: (rows: string) => string,
 ): Promise<Row[]> {
   const days = comparedDays(table, windowDays)
   const isInWindow = isPartOfSale(table) ? `data->>'sale_id' in (${RECENT_SALES})` : RECENT
   return queries.query<Row>(
-    `select ${columns} from records where kind = $3 and ${COMPARED} ${days ? `and ${isInWindow}` : ''} ${order}`,
+    questionOf(`records where kind = $3 and ${COMPARED} ${days ? `and ${isInWindow}` : ''}`),
     [place.businessId, place.branchId, table, ...(days ? [days] : [])],
   )
 }
@@ -84,18 +83,26 @@ export async function readDigests(
   return Object.fromEntries(await Promise.all(digests))
 }
 
+/** The database holds all lines in memory. No shop has as many: such a table would never be equal. */
+const MOST_BYTES = 200_000_000
+const takeTurnAtDigests = fairTurns(4)
+
 export async function readDigest(comparison: Comparison): Promise<Digest> {
   const lines = `coalesce(string_agg(fingerprint, E'\\n' order by id), '')`
-  const [digest] = await select<Digest>(
-    `count(*), coalesce(max(id), 0) as max_id, ${hashOf(lines)} as fingerprint`,
-    comparison,
+  const [digest] = await takeTurnAtDigests(presentAsker(), () =>
+    ask<Digest>(
+      comparison,
+      rows => `select count(*), coalesce(max(id), 0) as max_id, ${hashOf(lines)} as fingerprint
+        from (select id, fingerprint, sum(octet_length(fingerprint)) over (order by id) as bytes from ${rows}) line
+       where bytes < ${MOST_BYTES}`,
+    ),
   )
   if (!digest) throw new Error(`The database gave no digest of ${comparison.table}.`)
   return digest
 }
 
 async function countRows(comparison: Comparison): Promise<number> {
-  const [row] = await select<{ count: number }>('count(*)', comparison)
+  const [row] = await ask<{ count: number }>(comparison, rows => `select count(*) from ${rows}`)
   return row?.count ?? 0
 }
 
@@ -106,7 +113,10 @@ const ROWS_A_MS = 100
 
 export const readHashes = (comparison: Comparison): Promise<RowHash[]> =>
   takeTurn(presentAsker(), async () => {
-    const rows = await select<RowHash>(`id, ${hashOf('fingerprint')} as h`, comparison, 'order by id')
+    const rows = await ask<RowHash>(
+      comparison,
+      rows => `select id, ${hashOf('fingerprint')} as h from ${rows} order by id`,
+    )
     if (rows.length > LONG_LIST) await sleep(rows.length / ROWS_A_MS)
     return rows
   })
