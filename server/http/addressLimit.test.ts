@@ -11,7 +11,7 @@ test('however much an address asks for, one thing is done at a time, and others 
       answered.push(name)
     })
   const stranger = ['first', 'second', 'third'].map(name => ask('10.0.0.1', name))
-  await Promise.all([...stranger, ask('10.0.0.2', 'shopper')])
+  await Promise.all([...stranger, ask('10.0.1.0', 'shopper')])
   expect(answered).toEqual(['first', 'shopper', 'second', 'third'])
 })
 

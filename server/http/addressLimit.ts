@@ -1,8 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { sumOf } from '../../common/money'
 import type { Person } from '../accounts/people'
 import { Refusal } from './refusal'
-import { turns } from './turns'
+import { fairTurns } from './turns'
 
 /**
  * Gives a function that counts a request and says whether its address may go on:
@@ -56,9 +55,9 @@ export function limitOpen(mostPerAddress: number): (request: FastifyRequest) => 
   return ({ ip }) => takePlace(networkOf(ip))
 }
 
-const LANES = 8
+const MOST_AT_ONCE = 8
 /** People on one mobile network share an address, and pages ask for several things at once. */
-const MOST_IN_LANE = 40
+const MOST_OF_AN_ADDRESS = 40
 
 /**
  * For questions of strangers that cost much: gives a function that answers those of one address one after the other, and
@@ -68,15 +67,13 @@ export function oneByOne(): <Result>(
   request: FastifyRequest,
   work: () => Promise<Result>,
 ) => Promise<Result> {
-  const lanes = Array.from({ length: LANES }, () => turns(1))
-  const takePlace = limitOpen(MOST_IN_LANE)
+  const takeTurn = fairTurns(MOST_AT_ONCE)
+  const takePlace = limitOpen(MOST_OF_AN_ADDRESS)
   return async (request, work) => {
-    const letters = Array.from(networkOf(request.ip), letter => letter.charCodeAt(0))
-    const lane = lanes[sumOf(letters, code => code) % LANES] as ReturnType<typeof turns> // one of them
     const leave = takePlace(request)
     if (!leave) throw new Refusal(429, 'Too much is asked at once. Please try again in a minute.')
     try {
-      return await lane(() => {
+      return await takeTurn(lineOf(request.ip), () => {
         requireAsker(request)
         return work()
       })
