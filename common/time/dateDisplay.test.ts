@@ -62,3 +62,11 @@ test('a new business starts with the zone of its country, and every zone offered
     currency: 'LKR',
   })
 })
+
+test('a zone has one clock, however it is spelled', () => {
+  const show = (zone: string) => formatApiDateNumeric('2024-05-09T20:00:00Z', zone)
+  expect(show('Asia/Colombo')).toBe('10.05.2024')
+  const built = vi.spyOn(Intl, 'DateTimeFormat')
+  expect(show('aSIA/coLombo')).toBe('10.05.2024')
+  expect(built).not.toHaveBeenCalled()
+})

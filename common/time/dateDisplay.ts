@@ -15,7 +15,7 @@ const formatters = new Map<string, Intl.DateTimeFormat>()
 
 /** Formatters are slow to build and used for every row of a list, so each is built once. */
 function dateFormatter(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
-  const key = locale + JSON.stringify(options)
+  const key = (locale + JSON.stringify(options)).toLowerCase()
   let formatter = formatters.get(key)
   if (!formatter) {
     formatter = new Intl.DateTimeFormat(locale, options)

@@ -48,12 +48,13 @@ export function setCachedBusinessTimeZone(business: ZoneRecord | null | undefine
   cachedZone = business ? zoneOf(business) || DEFAULT_BUSINESS_TZ : ''
 }
 
-/** Formatters are slow to build and used for every row of a list, so each zone has one. */
+/** Formatters are slow to build and used for every row of a list, so each zone has one, whatever its capitals. */
 const wallClocks = new Map<string, Intl.DateTimeFormat>()
 
 /** What clock and calendar in the zone show at an instant, as the UTC time that reads the same. */
 function wallClockMs(instantMs: number, zone: string): number {
-  let clock = wallClocks.get(zone)
+  const key = zone.toLowerCase()
+  let clock = wallClocks.get(key)
   if (!clock) {
     clock = new Intl.DateTimeFormat('en-US', {
       timeZone: zone,
@@ -67,7 +68,7 @@ function wallClockMs(instantMs: number, zone: string): number {
       minute: 'numeric',
       second: 'numeric',
     })
-    wallClocks.set(zone, clock)
+    wallClocks.set(key, clock)
   }
   const [month = 1, day = 1, year = 1970, hour = 0, minute = 0, second = 0] = (
     clock.format(instantMs).match(/\d+/g) ?? []
