@@ -117,9 +117,10 @@ async function lockBusinesses(
       [id],
     ),
   )
-  // By itself: the statement that waits for the lock does not see what others store meanwhile.
+  // By itself: the statement that waits for the lock does not see what others store meanwhile. In the order of its index, or
+  // everybody's rows would be read where most are of one business.
   const looking = ascending.map(id =>
-    tx.query(prepared('select from waiting_references where business_id = $1 limit 1'), [id]),
+    tx.query(prepared('select from waiting_references where business_id = $1 order by refers_to limit 1'), [id]),
   )
   const locked = firstReads ? readAhead(tx, firstReads) : tx
   const [counters, waiting] = await Promise.all([Promise.all(locking), Promise.all(looking)])
