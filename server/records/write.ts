@@ -103,6 +103,9 @@ function spareIdsOf(database: Database): number[] {
   return ids
 }
 
+/** In the order of its index: where most rows are of one business, all would be read for the others. */
+const HAS_WAITING = 'select from waiting_references where business_id = $1 order by refers_to limit 1'
+
 async function lockBusinesses(
   tx: Transaction,
   businessIds: number[],
@@ -117,11 +120,8 @@ async function lockBusinesses(
       [id],
     ),
   )
-  // By itself: the statement that waits for the lock does not see what others store meanwhile. In the order of its index, or
-  // everybody's rows would be read where most are of one business.
-  const looking = ascending.map(id =>
-    tx.query(prepared('select from waiting_references where business_id = $1 order by refers_to limit 1'), [id]),
-  )
+  // By itself: the statement that waits for the lock does not see what others store meanwhile.
+  const looking = ascending.map(id => tx.query(prepared(HAS_WAITING), [id]))
   const locked = firstReads ? readAhead(tx, firstReads) : tx
   const [counters, waiting] = await Promise.all([Promise.all(locking), Promise.all(looking)])
   const lastNumbers = new Map<number, number>()
