@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { expect, test, vi } from 'vitest'
-import { oneByOne } from './addressLimit'
+import { askFor, inTurn } from '../database/askers'
+import { askersOf, oneByOne } from './addressLimit'
 
 test('however much an address asks for, one thing is done at a time, and others do not wait for it', async () => {
   const takeTurn = oneByOne()
@@ -25,4 +26,19 @@ test('a flood leaves no queue behind', async () => {
   socket.destroyed = true
   const refused = await Promise.all(flood)
   expect([work.mock.calls.length, refused.filter(status => status === 429).length]).toEqual([1, 60])
+})
+
+test('the many networks of one line have as few connections to the database as one', async () => {
+  let [open, most] = [0, 0]
+  const change = async () => {
+    most = Math.max(most, ++open)
+    await new Promise(resolve => setTimeout(resolve, 5))
+    open--
+  }
+  const ask = (number: number) =>
+    askFor(askersOf({ ip: `2001:db8:7:${10 + number}00::1`, session: null }), () =>
+      inTurn('transaction', change),
+    )
+  await Promise.all(Array.from({ length: 20 }, (_, number) => ask(number)))
+  expect(most).toBe(3)
 })
