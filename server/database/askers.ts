@@ -11,6 +11,16 @@ const TURNS = { question: turnsOfEach(5), transaction: turnsOfEach(3) }
  */
 export const askFor = <Result>(who: readonly string[], work: () => Result): Result => askers.run(who, work)
 
+const takeTurnAt = turnsOfEach(3)
+
+/**
+ * For a transaction that waits for those of a business or its online shop. Others need the connections meanwhile, and any
+ * number of people may ask for the same one.
+ */
+export const atBusiness = <Result>(place: string, work: () => Promise<Result>): Promise<Result> =>
+  // Whoever waits for his own turn keeps nobody from the business.
+  inTurn('transaction', () => takeTurnAt(place, work))
+
 /** The last of them, which is the founder of somebody who is signed in. */
 export const presentAsker = (): string => askers.getStore()?.at(-1) ?? ''
 

@@ -63,8 +63,9 @@ test('others write while many changes of one business wait for each other', asyn
   const write = (business: number) => (records: RecordWriter) =>
     records.create('user_permissions', grantsOf(business, 1))
   const first = writeRecords(database, shop, () => writeRecords(database, other, write(other)))
-  const others = askFor(['shop'], () =>
-    Array.from({ length: 40 }, () => writeRecords(database, shop, write(shop))),
+  // Whoever they are.
+  const others = Array.from({ length: 40 }, (_, number) =>
+    askFor([number < 20 ? 'shop' : `person ${number}`], () => writeRecords(database, shop, write(shop))),
   )
   await Promise.all([first, ...others])
   expect(await readNumbers(database, other)).toHaveLength(1)

@@ -6,6 +6,7 @@ import {
   type RecordBase,
   type ShopRecord,
 } from '../../common/records/kinds'
+import { atBusiness } from '../database/askers'
 import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
 import { type Reads, readAhead } from '../database/readAhead'
 import { comparedLineOf } from './fingerprints'
@@ -58,8 +59,8 @@ export async function writeRecords<Result>(
 ): Promise<Result> {
   let written: Map<number, number> = new Map()
   const ids = spareIdsOf(database)
-  const result = await database
-    .transaction(async tx => {
+  const store = () =>
+    database.transaction(async tx => {
       const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
       const records = await lockBusinesses(tx, businessIds, ids, firstReads)
       const done = await work(records)
@@ -67,11 +68,12 @@ export async function writeRecords<Result>(
       written = records.storeCounters()
       return done
     })
-    .catch(error => {
-      // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
-      if (isUnreachable(error)) ids.length = 0
-      throw error
-    })
+  const stored = typeof businesses === 'number' ? atBusiness(`business ${businesses}`, store) : store()
+  const result = await stored.catch(error => {
+    // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
+    if (isUnreachable(error)) ids.length = 0
+    throw error
+  })
   // Outside the transaction: PostgreSQL lets only one transaction with a notice commit at a time. Nobody waits for it,
   // not even the disk, and a lost one does no harm, since readers also look by themselves.
   for (const [businessId, lastNo] of written)

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { TOO_LARGE_RUPEES, toCents } from '../../../common/money'
 import { lineAmount, MESSAGING_ORDER_MARK, orderTotals } from '../../../common/shop/orders'
+import { atBusiness } from '../../database/askers'
 import type { Database, Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { findShopProducts } from '../catalogue'
@@ -49,7 +50,7 @@ export async function placeOrder(
     source,
     shopperId: shopper?.id ?? null,
   }
-  return database.transaction(tx =>
+  const record = (tx: Queries) =>
     recordOrder(tx, origin, async earlier => ({
       ...(await priceOrder(tx, shop, form).catch(refused => {
         // Since then the goods may have been sold or cost more: what is ordered stays ordered.
@@ -61,8 +62,8 @@ export async function placeOrder(
       customer_email: shopper?.email ?? '',
       customer_address: form.customer_address,
       notes: source === 'whatsapp' ? `${MESSAGING_ORDER_MARK}\n${form.notes}`.trim() : form.notes,
-    })),
-  )
+    }))
+  return atBusiness(`online shop ${shop.business_id}`, () => database.transaction(record))
 }
 
 /** From our own rows. Where the shopper saw something else, he is told and nothing is ordered. */
