@@ -68,8 +68,9 @@ export async function writeRecords<Result>(
       written = records.storeCounters()
       return done
     })
-  const stored = typeof businesses === 'number' ? atBusiness(`business ${businesses}`, store) : store()
-  const result = await stored.catch(error => {
+  // Where only the transaction itself finds them, which is rare, all take their turns together.
+  const place = typeof businesses === 'number' ? `business ${businesses}` : 'several'
+  const result = await atBusiness(place, store).catch(error => {
     // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
     if (isUnreachable(error)) ids.length = 0
     throw error
