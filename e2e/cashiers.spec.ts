@@ -72,8 +72,9 @@ test('cashiers take turns at a till with the keyboard alone, without a network',
   await expect
     .poll(() => serverRecords(page, 'cash_registers'), { timeout: 40_000 })
     .toMatchObject([
-      { employee_name: 'Amal', status: 'closed', closing_cash: 5000 },
       { employee_name: 'Bina', status: 'open' },
+      // The count of a drawer is sent last.
+      { employee_name: 'Amal', status: 'closed', closing_cash: 5000 },
     ])
 
   // On a new device nobody sells before it knows who has a PIN.
