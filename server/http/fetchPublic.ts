@@ -23,12 +23,12 @@ export type FetchPublic = (address: string, asked?: PublicRequest) => Promise<Pu
 
 const MOST_REDIRECTS = 3
 
-const resolver = new Resolver({ timeout: 3000, tries: 2 })
-
 /**
- * Node's own way holds one of two threads for as long as a name server is silent, and all other names wait, that of the
- * database too.
+ * For names that strangers choose. Node's own way holds one of two threads for as long as a name server is silent, and all
+ * other names wait, that of the database too.
  */
+export const resolver = new Resolver({ timeout: 3000, tries: 2 })
+
 const lookup: LookupFunction = async (name, { all }, done) => {
   const [four, six] = await Promise.all([
     resolver.resolve4(name).catch(() => []),

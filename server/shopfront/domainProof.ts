@@ -1,9 +1,7 @@
-import { Resolver } from 'node:dns/promises'
 import { domainProof } from '../../common/shop/settings'
+import { resolver } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-
-const resolver = new Resolver({ timeout: 3000, tries: 2 })
 
 /** Whoever can write into the domain's records owns it: otherwise any business could take the address of another. */
 export async function requireProof(
