@@ -4,7 +4,7 @@ import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { WebSocket } from 'ws'
 import { guardRoutes, openToAll, shownAsker } from './accounts/gate'
-import { isUnreachable } from './database/database'
+import { isContention, isUnreachable } from './database/database'
 import { limitPerMinute } from './http/addressLimit'
 import { boundMemory } from './http/boundMemory'
 import { beginInTurn, cutImpatient } from './http/fairStart'
@@ -105,7 +105,7 @@ function describeError(error: unknown, request: FastifyRequest): { status: numbe
   const refusal = refusalOf(error)
   if (refusal) return refusal
   const isUnread = isFormUnread(request)
-  if (isUnreachable(error) && !isUnread)
+  if ((isUnreachable(error) || isContention(error)) && !isUnread)
     return {
       status: 503,
       detail: 'The server cannot reach its data at the moment. Please try again in a minute.',

@@ -126,5 +126,10 @@ export async function useCode(tx: Queries, checked: string, personId: number): P
     [checked],
   )
   if (!used) throw new Refusal(400, USED)
-  await tx.query('update people set proved_phone = $2 where id = $1', [personId, used.phone])
+  await tx.query(
+    `update people set proved_phone = $2, first_id =
+       (select coalesce(first_id, id) from people where proved_phone = $2 order by id limit 1)
+      where id = $1`,
+    [personId, used.phone],
+  )
 }

@@ -116,18 +116,12 @@ async function isInUse(queries: Queries, account: Person): Promise<boolean> {
 /** The account is his own from now on, and his work there an invitation, by which he comes back to the place that he had. */
 async function leaveMaker(database: Database, { id, home_business_id }: Person): Promise<void> {
   if (home_business_id === null) return
-  await writeRecords(
-    database,
-    async tx => {
-      await lockPerson(tx, id)
-      return [home_business_id]
-    },
-    async records => {
-      const member = await findMembership(records, home_business_id, id)
-      if (member?.is_active && !member.deleted_at) {
-        await records.update('business_users', member, { is_active: false })
-        await records.query(
-          `insert into invitations (business_id, branch_id, person_id, role, invited_by)
+  await writeRecords(database, { id: home_business_id, before: tx => lockPerson(tx, id) }, async records => {
+    const member = await findMembership(records, home_business_id, id)
+    if (member?.is_active && !member.deleted_at) {
+      await records.update('business_users', member, { is_active: false })
+      await records.query(
+        `insert into invitations (business_id, branch_id, person_id, role, invited_by)
            select business_id, branches.id, $2, $3, owner.id
              from branches, (select (data->>'user_id')::bigint as id from business_users
                               where business_id = $1 and data->>'role' = 'owner' and deleted_at is null
@@ -135,12 +129,11 @@ async function leaveMaker(database: Database, { id, home_business_id }: Person):
                               order by id limit 1) owner
             where business_id = $1 and deleted_at is null and ($4::bigint[] is null or branches.id = any($4))
             order by branches.id limit 1 on conflict do nothing`,
-          [home_business_id, id, isFullRole(member.role) ? 'admin' : 'staff', openBranchIds(member)],
-        )
-      }
-      await records.query('update people set home_business_id = null, founder_id = null where id = $1', [id])
-    },
-  )
+        [home_business_id, id, isFullRole(member.role) ? 'admin' : 'staff', openBranchIds(member)],
+      )
+    }
+    await records.query('update people set home_business_id = null, founder_id = null where id = $1', [id])
+  })
 }
 
 /** The part before the @, with a number behind it where somebody has that name. */

@@ -56,6 +56,22 @@ test('whoever has thousands of secrets hashed waits for his own', async () => {
   for (const who of ['founder 2', '203.0.113.7']) expect(answered.indexOf(who)).toBeLessThan(6)
 })
 
+test('sign-ins that wait for an account under change hold up nobody else', async () => {
+  const server = await testServer()
+  const { database } = server
+  const [{ person: changed }, { person: other }] = [await newPerson(server), await newPerson(server)]
+  for (const { id } of [changed, other]) await setPassword(database, id, await hashSecret('secret'))
+  const signIn = (id: number, line: number) =>
+    isPasswordOf(database, id, 'secret', { ip: `203.0.113.${line}` })
+  let waiting: Promise<boolean>[] = []
+  await database.transaction(async tx => {
+    await tx.query('select from passwords where person_id = $1 for update', [changed.id])
+    waiting = [1, 2, 3].map(line => signIn(changed.id, line))
+    expect(await signIn(other.id, 4)).toBe(true)
+  })
+  expect(await Promise.all(waiting)).toEqual([true, true, true])
+})
+
 test('whoever hangs up before his turn has guessed nothing', async () => {
   const server = await testServer()
   const { database } = server

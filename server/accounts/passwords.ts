@@ -108,36 +108,40 @@ export function isPasswordOf(
   from: Guesser,
 ): Promise<boolean> {
   const guesser = from === 'signed in' ? from : lineOf(from.ip)
-  return tryInTurn(`password ${personId} ${guesser}`, () =>
-    // Only then does it count: whoever has hung up before has guessed nothing.
-    inTurnOf(from, () => tryPassword(queries, personId, password, guesser, from !== 'signed in')),
-  )
+  return tryInTurn(`password ${personId} ${guesser}`, async () => {
+    const [known] = await queries.query<{ hash: string }>('select hash from passwords where person_id = $1', [
+      personId ?? null,
+    ])
+    const hash = known?.hash ?? NOBODY
+    const matches = await matchesSecret(password, hash, from)
+    // Only now does it count: whoever has hung up before has guessed nothing.
+    return personId !== undefined && countTry(queries, personId, { password, hash, matches }, guesser)
+  })
 }
 
-async function tryPassword(
+/** Whether he has guessed right, and may still guess. */
+async function countTry(
   queries: Queries,
-  personId: number | undefined,
-  password: string,
+  personId: number,
+  guess: { password: string; hash: string; matches: boolean },
   guesser: string,
-  isStranger: boolean,
 ): Promise<boolean> {
   const secret = `password ${personId}`
-  const isKnown = isKnownMiss(secret, guesser, password)
-  if (personId !== undefined && !(await mayGuess(queries, secret, guesser, MAX_MISSES, isKnown)))
-    throw tooMany()
+  const isKnown = isKnownMiss(secret, guesser, guess.password)
+  if (!(await mayGuess(queries, secret, guesser, MAX_MISSES, isKnown))) throw tooMany()
 
   const [stored] = await queries.query<{ hash: string; misses: number }>(
     `update passwords set
        misses = case when first_miss_at < now() - interval '10 minutes' then 1 else misses + $2 end,
        first_miss_at = case when first_miss_at < now() - interval '10 minutes' or misses = 0 then now() else first_miss_at end
      where person_id = $1 returning hash, misses`,
-    [personId ?? null, isKnown ? 0 : 1],
+    [personId, isKnown ? 0 : 1],
   )
-  if (stored && stored.misses > MAX_MISSES_OF_ALL && isStranger) throw tooMany()
+  if (stored && stored.misses > MAX_MISSES_OF_ALL && guesser !== 'signed in') throw tooMany()
 
-  const matches = await askThread<boolean>(password, stored?.hash ?? NOBODY)
-  if (!stored || !matches) {
-    if (personId !== undefined && !isKnown) rememberMiss(secret, guesser, password)
+  // It may have been changed meanwhile.
+  if (!guess.matches || stored?.hash !== guess.hash) {
+    if (!isKnown) rememberMiss(secret, guesser, guess.password)
     return false
   }
   await queries.query('update passwords set misses = 0 where person_id = $1', [personId])

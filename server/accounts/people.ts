@@ -25,6 +25,8 @@ export interface Person {
   platform_owner_email: string | null
   /** Who answers for an account that a business has made, without a code by SMS. Null: he does so himself. */
   founder_id: number | null
+  /** His first account with the same mobile number, which answers for all of them. Null: he has proved none. */
+  first_id: number | null
 }
 
 export type NewPerson = Pick<Person, 'username' | 'email'> & Partial<Omit<Person, 'id'>>
@@ -64,7 +66,7 @@ export async function createPerson(queries: Queries, fields: NewPerson): Promise
     .query<Person>(
       `insert into people (username, email, full_name, phone, home_business_id, google_uid, google_email, founder_id)
        values ($1, $2, $3, $4, $5, $6, case when $6::text is not null then lower($2) end,
-               (select coalesce(founder_id, id) from people where id = $7 and platform_owner_email is null))
+               (select coalesce(founder_id, first_id, id) from people where id = $7 and platform_owner_email is null))
        returning *`,
       [
         fields.username,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { answererOf } from '../http/addressLimit'
 import { type TestServer, testServer, unique } from '../testing'
-import { findPerson } from './people'
+import { createPerson, findPerson } from './people'
 import { businessForm, callerOf, newPerson } from './testing'
 
 let lastNumber = Math.floor(Math.random() * 1e7)
@@ -27,9 +28,8 @@ const tenAreSent = (server: TestServer, phone: string) =>
     [phone],
   )
 
-async function newAccount(server: TestServer) {
+async function newAccount(server: TestServer, phone = newPhone()) {
   const username = unique('Asha')
-  const phone = newPhone()
   await post(server, 'register/otp/request', { phone })
   return {
     username,
@@ -39,6 +39,27 @@ async function newAccount(server: TestServer) {
     phone_otp_code: codeFor(server, phone),
   }
 }
+
+test('several accounts of one mobile number, and the staff of each, share what one founder may do', async () => {
+  const server = await testServer()
+  const { database } = server
+  const first = await newAccount(server)
+  await post(server, 'register', first)
+  await minutesPass(server, first.phone, 2)
+  const second = await newAccount(server, first.phone)
+  expect((await post(server, 'register', second)).status).toBe(200)
+  const [one, other] = [
+    await findPerson(database, first.username),
+    await findPerson(database, second.username),
+  ]
+  const username = unique('staff')
+  const staff = await createPerson(database, {
+    username,
+    email: `${username}@example.com`,
+    founder_id: other?.id ?? null,
+  })
+  for (const person of [other, staff]) expect(person && answererOf(person)).toBe(one?.id)
+})
 
 test('from the first code to a shop with a branch, with every answer lost once', async () => {
   const server = await testServer()

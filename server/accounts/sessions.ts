@@ -92,7 +92,7 @@ interface PlaceRow {
 async function readSession(queries: Queries, token: string): Promise<SessionRow | undefined> {
   const [row] = await queries.query<Omit<SessionRow, keyof PlaceRow>>(
     prepared(`select people.id, username, email, full_name, phone, is_active, home_business_id, google_uid,
-            founder_id, session.id as session_id, session.business_id, session.branch_id, session.device_id
+            founder_id, first_id, session.id as session_id, session.business_id, session.branch_id, session.device_id
        from sessions session join people on people.id = session.person_id and people.is_active
       where session.token_digest = $1 and session.ended_at is null and session.expires_at > now()`),
     [digestOf(token)],

@@ -191,9 +191,11 @@ async function takeIn(
   let person!: Person
   const member = await writeRecords(
     database,
-    async tx => {
-      person = await lockPerson(tx, id)
-      return [branch.business_id]
+    {
+      id: branch.business_id,
+      before: async tx => {
+        person = await lockPerson(tx, id)
+      },
     },
     async records => {
       const former = await findMembership(records, branch.business_id, id)

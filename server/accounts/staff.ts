@@ -199,9 +199,11 @@ export async function createMembership(
   let person: Person | undefined
   return writeRecords(
     database,
-    async tx => {
-      person = await lockPerson(tx, personId)
-      return [businessId]
+    {
+      id: businessId,
+      before: async tx => {
+        person = await lockPerson(tx, personId)
+      },
     },
     async records => {
       const [known] = (

@@ -67,10 +67,7 @@ export async function hire(
   ])
   await writeRecords(
     server.database,
-    async tx => {
-      await lockPerson(tx, staff.person.id)
-      return [business_id]
-    },
+    { id: business_id, before: tx => lockPerson(tx, staff.person.id) },
     records => joinBusiness(records, staff.person, { business_id, branch_id, role }),
   )
   return staff

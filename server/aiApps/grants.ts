@@ -51,7 +51,7 @@ export async function findGrant({ database, config }: Ground, token: string): Pr
     `select given.id, given.business_id, given.branch_id, permissions,
             (select to_jsonb(known) from (
                select people.id, username, email, full_name, phone, is_active, home_business_id, google_uid,
-                      founder_id) known
+                      founder_id, first_id) known
             ) as person
        from ai_tokens
        join ai_grants given on given.id = grant_id

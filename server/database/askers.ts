@@ -2,8 +2,14 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { turnsOfEach } from '../http/turns'
 
 const askers = new AsyncLocalStorage<readonly string[]>()
-/** Changes of one business wait for each other anyway, and nobody's questions for them. */
-const TURNS = { question: turnsOfEach(5), transaction: turnsOfEach(3) }
+/**
+ * Changes of one business wait for each other anyway, and nobody's questions for them. The first asker has one turn less: he
+ * may wait for somebody else's business, and those whom he works for go on.
+ */
+const TURNS = {
+  question: { first: turnsOfEach(4), next: turnsOfEach(5) },
+  transaction: { first: turnsOfEach(2), next: turnsOfEach(3) },
+}
 
 /**
  * Whatever `work` asks of the database, it asks for them. With hundreds of requests at once one person or business would
@@ -25,7 +31,12 @@ export const atBusiness = <Result>(place: string, work: () => Promise<Result>): 
 export const presentAsker = (): string => askers.getStore()?.at(-1) ?? ''
 
 /** What is asked within `work` has its place already. */
-export function inTurn<Result>(kind: keyof typeof TURNS, work: () => Promise<Result>): Promise<Result> {
+export function inTurn<Result>(
+  kind: keyof typeof TURNS,
+  work: () => Promise<Result>,
+  place: 'first' | 'next' = 'first',
+): Promise<Result> {
   const [one, ...others] = askers.getStore() ?? []
-  return one === undefined ? work() : TURNS[kind](one, () => askers.run(others, () => inTurn(kind, work)))
+  if (one === undefined) return work()
+  return TURNS[kind][place](one, () => askers.run(others, () => inTurn(kind, work, 'next')))
 }

@@ -32,6 +32,11 @@ test('an answer that would fill the memory ends itself, and nobody else', async 
   expect(await long(60)).toHaveLength(60)
   await expect(long(1000)).rejects.toSatisfy(isUnreachable)
   expect(await long(60)).toHaveLength(60)
+  // A transaction holds what it has read.
+  const thrice = database.transaction(async tx => {
+    for (let times = 0; times < 3; times++) await tx.query("select repeat('a', 400000)")
+  })
+  await expect(thrice).rejects.toSatisfy(isUnreachable)
   await database.close()
 })
 

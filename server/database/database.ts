@@ -1,3 +1,4 @@
+import { getHeapStatistics } from 'node:v8'
 import pg from 'pg'
 import { inTurn } from './askers'
 
@@ -81,8 +82,11 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
   }
 }
 
-/** Of all that come at a time. With more, the server would end for want of memory. No shop's day comes near. */
-const MOST_ANSWER_BYTES = 500_000_000
+/**
+ * Of all that come at a time, or that transactions have read. With more, the server would end for want of memory: what is
+ * read takes several times as much. No shop's day comes near.
+ */
+const MOST_ANSWER_BYTES = getHeapStatistics().heap_size_limit / 8
 
 /** Somebody may store large records and have thousands of them read at once: that ends his question, not the server. */
 function boundAnswers(mostBytes: number): (client: pg.Client) => void {
@@ -107,7 +111,9 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
       coming.set(connection, answer)
       if (all > mostBytes) endLargest()
     })
-    for (const end of ['commandComplete', 'errorMessage', 'end']) connection.on(end, () => forget(connection))
+    // What a transaction has read it still holds.
+    connection.on('readyForQuery', ({ status }) => status === 'I' && forget(connection))
+    connection.on('end', () => forget(connection))
   }
 }
 

@@ -21,7 +21,7 @@ import { pauses } from '../http/pauses'
 import { Refusal } from '../http/refusal'
 import { turnsOfEach } from '../http/turns'
 import { readPortions } from '../records/portions'
-import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, toRecords } from '../records/read'
+import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, rested, toRecords } from '../records/read'
 import { writeRecords } from '../records/write'
 import { sendJson } from '../sync/reads'
 
@@ -61,7 +61,10 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
 
   /** Each holds all cards of the selection. */
   const planInTurn = (selection: Selection) =>
-    takeTurnInBusiness(String(selection.business_id), () => plan(database, selection))
+    takeTurnInBusiness(String(selection.business_id), async () => {
+      await rested(selection.business_id)
+      return plan(database, selection)
+    })
 
   app.post(`${ADDRESS}/records`, async (request, reply) => {
     const portions = readPortions(database, SELECTED, selectedBy(await askedSelection(request)))

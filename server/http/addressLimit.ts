@@ -101,10 +101,10 @@ export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>
       ]
     : [`network ${networkOf(ip)}`, `line ${lineOf(ip)}`]
 
-export type Answering = Pick<Person, 'id' | 'founder_id'>
+export type Answering = Pick<Person, 'id' | 'founder_id' | 'first_id'>
 
 /** What lasts is counted for him: whoever has one mobile number can make as many accounts as he likes for his staff. */
-export const answererOf = ({ id, founder_id }: Answering): number => founder_id ?? id
+export const answererOf = ({ id, founder_id, first_id }: Answering): number => founder_id ?? first_id ?? id
 
 /** Every home has countless IPv6 addresses, which share their first 56 bits; those of one network in it share 64. */
 export function networkOf(ip: string, bits = 56): string {

@@ -66,7 +66,7 @@ export const claimForm = releaseForm.extend({
 })
 
 export const rowsForm = z.object({
-  q: z.string().trim().default(''),
+  q: z.string().trim().max(200).default(''),
   view: z.enum(['items', 'history']).default('items'),
   cursor: z.coerce.number().int().min(0).default(0),
   source_business: id.optional(),

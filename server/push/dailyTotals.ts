@@ -44,7 +44,7 @@ export async function sendDailyTotals(
 ): Promise<void> {
   const { database } = ground
   const reached = await database.query<{ business_id: number; founder: number }>(
-    `select member.business_id, min(coalesce(people.founder_id, people.id)) as founder
+    `select member.business_id, min(coalesce(people.founder_id, people.first_id, people.id)) as founder
        from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS} group by member.business_id`,
   )
   const founderOf = new Map(reached.map(row => [row.business_id, String(row.founder)]))

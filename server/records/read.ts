@@ -8,7 +8,6 @@ import {
 } from '../../common/records/kinds'
 import { oneOf, prepared, type Queries } from '../database/database'
 import { pauses } from '../http/pauses'
-import { turnsOfEach } from '../http/turns'
 
 /** A row of the table `records`. */
 export interface RecordRow {
@@ -48,13 +47,22 @@ export function toRecord<K extends Kind>(row: RecordRow): KindRecords[K] {
   return Object.assign({}, row.data, base) as unknown as KindRecords[K]
 }
 
-/** Nobody else is heard while somebody goes through a list. So one longer than any month's waits for as many times as long. */
+/** Nobody else is heard while somebody goes through a list. So a business rests after one that is longer than any month's. */
 const LONG_LIST = 10_000
 const ROWS_A_MS = 50
-const takeTurnInBusiness = turnsOfEach(1)
-async function restAfter(rows: readonly Pick<RecordRow, 'business_id'>[]): Promise<void> {
-  if (rows.length > LONG_LIST)
-    await takeTurnInBusiness(String(rows[0]?.business_id), () => sleep(rows.length / ROWS_A_MS))
+const restsUntil = new Map<number, number>()
+function restAfter(rows: readonly Pick<RecordRow, 'business_id'>[]): void {
+  const [{ business_id } = {}] = rows
+  if (!business_id || rows.length <= LONG_LIST) return
+  const since = Math.max(Date.now(), restsUntil.get(business_id) ?? 0)
+  restsUntil.set(business_id, since + rows.length / ROWS_A_MS)
+}
+
+/** Before a transaction, never within one: others would wait for its locks and its connection. */
+export async function rested(businessId: number): Promise<void> {
+  const restMs = (restsUntil.get(businessId) ?? 0) - Date.now()
+  if (restMs > 0) return sleep(restMs)
+  restsUntil.delete(businessId)
 }
 
 /** For as many as a shop may have: others are heard in between. */
@@ -65,7 +73,7 @@ export async function toRecords<K extends Kind>(rows: readonly RecordRow[]): Pro
     records.push(toRecord<K>(row))
     await pause()
   }
-  await restAfter(rows)
+  restAfter(rows)
   return records
 }
 
@@ -142,7 +150,7 @@ export async function readKnown(
   // Only now, or who asks meanwhile would hear of a part.
   known.lastNo = lastNo
   const all = [...known.rows.values()]
-  await restAfter(all)
+  restAfter(all)
   return all
 }
 

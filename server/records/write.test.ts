@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { askFor } from '../database/askers'
-import type { Queries } from '../database/database'
+import { isContention, type Queries } from '../database/database'
 import { testServer } from '../testing'
 import { findRecord, listRecords } from './read'
 import { newBusinessId, type RecordWriter, writeRecords } from './write'
@@ -69,6 +69,20 @@ test('others write while many changes of one business wait for each other', asyn
   )
   await Promise.all([first, ...others])
   expect(await readNumbers(database, other)).toHaveLength(1)
+})
+
+test('a change of several shops keeps none of them waiting for another', async () => {
+  const { database, shop } = await newShop()
+  const { shop: busy } = await newShop()
+  await writeRecords(database, busy, async () => {
+    const both = writeRecords(
+      database,
+      async () => [shop, busy],
+      async () => {},
+    )
+    await expect(both).rejects.toSatisfy(isContention)
+    await writeRecords(database, shop, async () => {})
+  })
 })
 
 test('a create that is sent again finds its record, also a deleted one, and changes nothing', async () => {

@@ -10,7 +10,7 @@ import { atBusiness } from '../database/askers'
 import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
 import { type Reads, readAhead } from '../database/readAhead'
 import { comparedLineOf } from './fingerprints'
-import { findRecord, type Known, type RecordRow, tableOf, toRecord } from './read'
+import { findRecord, type Known, type RecordRow, rested, tableOf, toRecord } from './read'
 import { without } from './without'
 
 /** Everybody who waits for changes listens here; each message is `<business id>:<last change number>`. */
@@ -35,8 +35,14 @@ interface UpdateOptions {
   keepUpdatedAt?: boolean
 }
 
-/** Which businesses a transaction writes to; a function finds them inside the transaction, under locks of its own. */
-type Businesses = number | ((tx: Queries) => Promise<number[]>)
+/**
+ * Which businesses a transaction writes to. What has to be locked or done before them is done by a function; one that finds
+ * them by that, too, waits only for so long.
+ */
+type Businesses =
+  number | { id: number; before: (tx: Queries) => Promise<unknown> } | ((tx: Queries) => Promise<number[]>)
+
+const ONLY_SO_LONG = "set local lock_timeout = '3s'"
 
 /**
  * The one way to write shop records. It locks the businesses, so that `work` reads the newest state and nobody
@@ -59,17 +65,22 @@ export async function writeRecords<Result>(
 ): Promise<Result> {
   let written: Map<number, number> = new Map()
   const ids = spareIdsOf(database)
-  const store = () =>
-    database.transaction(async tx => {
-      const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
+  const { id, before } = typeof businesses === 'object' ? businesses : { id: businesses }
+  const store = async () => {
+    if (typeof id === 'number') await rested(id)
+    return database.transaction(async tx => {
+      await before?.(tx)
+      const businessIds = typeof id === 'number' ? [id] : await id(tx)
+      if (typeof id !== 'number') tx.send(ONLY_SO_LONG)
       const records = await lockBusinesses(tx, businessIds, ids, firstReads)
       const done = await work(records)
       await records.finish()
       written = records.storeCounters()
       return done
     })
+  }
   // Where only the transaction itself finds them, which is rare, all take their turns together.
-  const place = typeof businesses === 'number' ? `business ${businesses}` : 'several'
+  const place = typeof id === 'number' ? `business ${id}` : 'several'
   const result = await atBusiness(place, store).catch(error => {
     // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
     if (isUnreachable(error)) ids.length = 0

@@ -15,7 +15,7 @@ const whole = z.coerce.number().int().min(0)
 const idParams = z.object({ id: whole })
 const listQuery = z.object({
   status: z.enum(['', 'unsold', 'active', 'redeemed', 'expired', 'cancelled']).catch(''),
-  q: z.string().default(''),
+  q: z.string().max(200).default(''),
   batch_id: whole.nullable().default(null),
   limit: whole.min(1).max(1000).catch(100),
   offset: whole.catch(0),

@@ -87,14 +87,16 @@ export async function wipeBranch({ database, config }: Ground, branch: Branch): 
   const deleted = await writeRecords(
     database,
     // The long part comes before the lock, so that the other branches go on selling.
-    async tx => {
-      const [counter] = await tx.query<{ last_no: number }>(
-        'select last_no from change_counters where business_id = $1',
-        [branch.business_id],
-      )
-      afterChangeNo = counter?.last_no
-      early = await deleteTenantRows(tx, oneBranch(branch))
-      return [branch.business_id]
+    {
+      id: branch.business_id,
+      before: async tx => {
+        const [counter] = await tx.query<{ last_no: number }>(
+          'select last_no from change_counters where business_id = $1',
+          [branch.business_id],
+        )
+        afterChangeNo = counter?.last_no
+        early = await deleteTenantRows(tx, oneBranch(branch))
+      },
     },
     async records => {
       const heir = await requireHeir(records)

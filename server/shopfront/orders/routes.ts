@@ -27,7 +27,7 @@ const listQuery = z.object({
     .transform(asked => Math.min(asked, 10_000))
     .catch(50),
   status: z.enum(ORDER_STATUSES).optional(),
-  search: z.string().trim().optional(),
+  search: z.string().trim().max(200).optional(),
 })
 const namedOrder = z.object({ id: z.coerce.number().int().positive() })
 /** `from` is the status that staff saw: whoever cancels a pending order does not mean to take back a bill. */

@@ -77,7 +77,7 @@ export async function editProducts(
       )
     }
     tellNewest(outcomes)
-    const answer = answerOf(outcomes)
+    const answer = withShortConflicts(answerOf(outcomes))
     await records.query(
       `with forgotten as (delete from bulk_edits where business_id = $1 and done_at < now() - interval '30 days')
        insert into bulk_edits (business_id, batch_id, answer) values ($1, $2, $3)`,
@@ -85,6 +85,15 @@ export async function editProducts(
     )
     return answer
   })
+}
+
+/** Far more than staff would read. It is kept for a month, and a short edit can clash with long names a hundred times. */
+const LONGEST_ANSWER = 100_000
+
+function withShortConflicts(answer: PushAnswer): PushAnswer {
+  if (JSON.stringify(answer).length <= LONGEST_ANSWER) return answer
+  const conflicts = answer.conflicts.map(conflict => ({ ...conflict, server_data: {}, local_data: {} }))
+  return { ...answer, conflicts }
 }
 
 interface Batch {

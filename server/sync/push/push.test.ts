@@ -432,6 +432,16 @@ test('an edit of many products neither undoes a newer edit of another device nor
   expect(await stored('products')).toMatchObject([
     { product_name: 'Ceylon tea', brand: 'Moon', variant_name: 'Green' },
   ])
+
+  // The answer is kept for a month.
+  await push([change(late, { product_name: 'Ceylon tea '.repeat(200) })], { device: 'phone' })
+  const many = await owner.call('POST', '/api/v1/products/bulk-edit', {
+    origin_device_id: 'office',
+    batch_id: unique('batch'),
+    changes: Array.from({ length: 100 }, () => change(early, { product_name: 'Tea' })),
+  })
+  expect(many.body.conflicts).toHaveLength(100)
+  expect(JSON.stringify(many.body).length).toBeLessThan(100_000)
 })
 
 test('no record grows without an end by its notes or by fields that nobody knows, and no bill is refused for them', async () => {
