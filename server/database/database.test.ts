@@ -1,4 +1,5 @@
 import { expect, inject, test, vi } from 'vitest'
+import { askFor } from './askers'
 import { connectDatabase, isTaken, isUnreachable, type Queries } from './database'
 import { readAhead } from './readAhead'
 
@@ -49,6 +50,17 @@ test('one value that is too long ends its question before it is put together', a
   expect(read).not.toHaveBeenCalled()
   expect(await long(100)).toHaveLength(1)
   expect(read).toHaveBeenCalledOnce()
+  await database.close()
+})
+
+test('however many read slow lists, others learn who asks', async () => {
+  const database = connectDatabase(inject('testDatabase'))
+  const read = (who: string) => askFor([who], () => database.query('select pg_sleep(1)'))
+  const lists = Array.from({ length: 30 }, (_, number) => read(`founder ${number}`))
+  const start = performance.now()
+  await askFor(['sessions of founder 31'], () => database.query('select 1'))
+  expect(performance.now() - start).toBeLessThan(900)
+  await Promise.all(lists)
   await database.close()
 })
 

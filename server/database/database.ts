@@ -1,6 +1,7 @@
 import { getHeapStatistics } from 'node:v8'
 import pg from 'pg'
-import { inTurn } from './askers'
+import { turns } from '../http/turns'
+import { inTurn, presentAsker } from './askers'
 
 /** Parameters go in as $1, $2 …; a JSON array must be given as text (`JSON.stringify`), or it becomes an SQL array. */
 export interface Queries {
@@ -69,10 +70,14 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
     watchAnswers(client)
   })
   const listener = new Listener(connection)
+  const takeTurnToRead = turns(MOST_READERS)
 
   return {
     connection,
-    query: (sql, params) => inTurn('question', () => run(pool, sql, params)),
+    query(sql, params) {
+      const ask = () => run(pool, sql, params)
+      return inTurn('question', presentAsker().startsWith('founder ') ? () => takeTurnToRead(ask) : ask)
+    },
     transaction: work => inTurn('transaction', () => inTransaction(pool, work)),
     listen: (channel, onMessage) => listener.listen(channel, onMessage),
     async close() {
@@ -81,6 +86,9 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
     },
   }
 }
+
+/** Of 20 connections, however many people read slow lists: the others are for changes, and for finding out who asks. */
+const MOST_READERS = 12
 
 /**
  * Of all that come at a time, or that transactions have read. With more, the server would end for want of memory: what is

@@ -11,6 +11,7 @@ import { type Database, isUnreachable, prepared, type Queries, type Transaction 
 import { type Reads, readAhead } from '../database/readAhead'
 import { comparedLineOf } from './fingerprints'
 import { findRecord, type Known, type RecordRow, rested, tableOf, toRecord } from './read'
+import { requireRewriting } from './rewriting'
 import { without } from './without'
 
 /** Everybody who waits for changes listens here; each message is `<business id>:<last change number>`. */
@@ -66,6 +67,7 @@ export async function writeRecords<Result>(
   let written: Map<number, number> = new Map()
   const ids = spareIdsOf(database)
   const { id, before } = typeof businesses === 'object' ? businesses : { id: businesses }
+  const countRewritten = requireRewriting()
   const store = async () => {
     if (typeof id === 'number') await rested(id)
     return database.transaction(async tx => {
@@ -75,6 +77,7 @@ export async function writeRecords<Result>(
       const records = await lockBusinesses(tx, businessIds, ids, firstReads)
       const done = await work(records)
       await records.finish()
+      countRewritten(records.rewritten)
       written = records.storeCounters()
       return done
     })
@@ -151,8 +154,8 @@ async function lockBusinesses(
   return records
 }
 
-/** No row that selling changes is as long. */
-const LONG_ROW_BYTES = 100_000
+/** Hardly a row that selling changes is as long. */
+const LONG_ROW_BYTES = 10_000
 
 /** All shops wait while the rows of one statement are put into words. */
 const AT_ONCE = 2000
@@ -172,7 +175,7 @@ export class RecordWriter implements Transaction {
   readonly businessIds: number[]
   /** Some records wait for others, which they name by a local id only (`localIds.ts`). */
   hasWaiting = false
-  /** The bytes of long records that were changed, for `mayRewrite`. */
+  /** The bytes of long records that were changed. */
   rewritten = 0
   readonly known: Known = new Map()
   private readonly written = new Set<number>()

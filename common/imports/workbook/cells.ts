@@ -4,8 +4,6 @@ import { columnLettersToNumber, LAST_COLUMN, prefixed, readXml, rowOfRef } from 
 /** A few bytes can name a merge or a cell far away. What they cost in memory is bounded by this. */
 export const MOST_CELLS = 1_000_000
 const MOST_MERGED_ROWS = 2000
-/** Excel calls a file with a longer cell damaged. A few bytes can unpack into millions, which each search would read. */
-export const MOST_CELL_CHARACTERS = 32_767
 
 /** One number for a cell, as the key of a map. */
 export const cellKey = (row: number, column: number) => row * LAST_COLUMN + column - 1
@@ -74,7 +72,7 @@ export function readCells(
     if (type === '' || type === 'n') content = numberText(content, style)
     const text = type === 's' ? sharedStrings[Number(content)] : content
     if (!text) return
-    rowTexts[column] = text.slice(0, MOST_CELL_CHARACTERS)
+    rowTexts[column] = text
     cells.usedColumns.add(column)
     if (type === 'e') cells.errors.add(cellKey(row, column))
   }

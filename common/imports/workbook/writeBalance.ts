@@ -10,13 +10,14 @@ import {
   type ImportReceipt,
   remainingUnits,
 } from '../receipts'
-import { MOST_CELL_CHARACTERS } from './cells'
 import { columnLettersToNumber, LAST_COLUMN, pack, unpack } from './parts'
 import { readLoadListWorkbook } from './readLoadList'
 import { type CellValue, defineColumns, surveySheet, widenDimension, writeCells } from './sheetText'
 
 const TOO_LARGE_TO_UPDATE = 'Workbook is too large to update on this device.'
 const LAST_USUAL_COLUMN = 19
+/** Excel calls a file with a longer cell damaged. */
+const MOST_CELL_CHARACTERS = 32_767
 
 const BALANCE = [
   { header: BALANCE_HEADERS.imported, attributes: ' width="22" customWidth="1"' },

@@ -2,8 +2,9 @@ import { randomBytes } from 'node:crypto'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as passwords from '../../accounts/passwords'
 import { hire } from '../../accounts/testing'
+import { askFor } from '../../database/askers'
 import type { Database } from '../../database/database'
-import { mayRewrite } from '../../http/fileAllowance'
+import { requireRewriting } from '../../records/rewriting'
 import { unique } from '../../testing'
 import { HOSTILE_VALUES, withHostile } from '../../testingHostile'
 import type { PushAnswer } from './outcome'
@@ -376,7 +377,7 @@ test('what a change looks for among a thousand alike is found by the database', 
 })
 
 test('whoever changes long records over and over does so for a part of the day, and others all day', async () => {
-  const { owner, push } = await pushingShop()
+  const { owner, push, place } = await pushingShop()
   const addSupplier = async (bytes: number) => {
     const local_id = unique('supplier')
     const documents = [randomBytes(bytes / 2).toString('hex')]
@@ -389,10 +390,14 @@ test('whoever changes long records over and over does so for a part of the day, 
   const edit = async (entity_id: number, notes: string) =>
     (await push([{ entity: 'supplier', action: 'update', entity_id, data: { notes } }])).applied_count
 
-  mayRewrite(owner.person, 5_000_000_000 - 800_000)
+  askFor([`founder ${owner.person.id}`], () => requireRewriting()(5_000_000_000 - 800_000))
   expect(await edit(short, 'Calls on Mondays')).toBe(1)
   expect(await edit(long, 'Calls on Mondays')).toBe(1)
   expect(await edit(short, 'Calls on Tuesdays')).toBeUndefined()
+  // What was refused is sent round anew, which writes it as well.
+  const records = [{ kind: 'suppliers', id: long, local_id: null, is_cancelled: true }]
+  const again = await owner.call('POST', '/api/v1/sync/records', { business_id: place.business_id, records })
+  expect(again.status).toBe(429)
   const neighbour = await pushingShop()
   expect((await neighbour.push([sale(1, 1)])).applied_count).toBe(1)
 })

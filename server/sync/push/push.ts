@@ -4,7 +4,6 @@ import { mayWrite } from '../../../common/staff/rights'
 import type { Member } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
-import { mayRewrite } from '../../http/fileAllowance'
 import type { Ground } from '../../http/ground'
 import { pauses } from '../../http/pauses'
 import { Refusal } from '../../http/refusal'
@@ -14,6 +13,7 @@ import type { Happening } from '../../push/notices'
 import { EFFECTS } from '../../records/effects'
 import { expenseOf } from '../../records/effects/paidAtClose'
 import { linkWaiting } from '../../records/localIds'
+import { requireRewriting } from '../../records/rewriting'
 import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { createRecords, readsOfCreates } from './create'
@@ -35,7 +35,6 @@ const PORTION_MS = 250
 /** A till has given up by then, and sends again what it has no answer to. */
 const LONGEST_MS = 60_000
 const BUSY = 'The server is busy. Your changes will be sent again.'
-const TOO_MUCH_TODAY = 'Too many long records were changed today. Your changes will be sent tomorrow.'
 
 /**
  * Applies the changes in their order. A bad one is refused alone; all others are stored. What was stored stays stored
@@ -67,7 +66,7 @@ export async function applyChanges(
       let rest = portion
       while (rest.length > 0) {
         if (performance.now() > endsAt) throw new Refusal(503, BUSY)
-        if (!mayRewrite(session.person, 0)) throw new Refusal(429, TOO_MUCH_TODAY)
+        requireRewriting()
         const applied = await applyPortion(ground, session, rest, deviceId, happened)
         outcomes.push(...applied)
         told = tellNewest([...told, ...applied])
@@ -161,7 +160,6 @@ async function applyPortion(
           const applied = await applyGroups({ ...work, records, wipedBranchIds }, groups)
           next = await link(records)
           addConsequences({ ...work, records })
-          mayRewrite(session.person, records.rewritten)
           return applied
         },
         queries =>
