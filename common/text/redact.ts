@@ -6,7 +6,8 @@ const HIDDEN = '[hidden]'
 const SECRET_FIELD =
   /(^|_)(password|passwd|pwd|pin|otp|secret|token|cookie|authorization|credentials?|api_?key|private_?key|qr_code)(_(hash|code|value))?$/
 
-const NAME_IN_TEXT = String.raw`(?:\b|_)(?:[\w-]{0,40}(?:password|passwd|secret|token|cookie|authorization|api_?key)|(?:\w{1,40}[_-])?(?:pwd|pin|otp)(?:_code)?)`
+/** From their telling end on: devices send texts of megabytes, and a search that begins before it takes minutes. */
+const NAME_IN_TEXT = String.raw`(?:password|passwd|secret|token|cookie|authorization|api_?key|(?<![a-z\d])(?:pwd|pin|otp)(?:_code)?)`
 const VALUE_IN_TEXT = String.raw`(?:(\\")[^"\\]*|(")(?:[^"\\]|\\.)*|(')[^']*|(?:(?:Bearer|Basic)\s+)?[^\s"'\\&,;}]+)`
 /** The same names inside text: an address, a header line, a form, or JSON, where a value may hold blanks. */
 const SECRET_IN_TEXT = new RegExp(String.raw`(${NAME_IN_TEXT}(?:\\?["'])?\s*[=:]\s*)${VALUE_IN_TEXT}`, 'gi')

@@ -26,12 +26,13 @@ const LONGEST_PREVIEW = 200_000
 /** As many as fit. Devices of an older version still send waiting changes with the passwords in them. */
 function withoutSecrets(rows: unknown[]): unknown[] {
   let room = LONGEST_PREVIEW
-  return redact(rows.slice(0, 15)).filter(row => {
+  const fitting = rows.slice(0, 15).filter(row => {
     const { length } = JSON.stringify(row ?? null)
     if (length > room) return false
     room -= length
     return true
   })
+  return redact(fitting)
 }
 
 export const printerMessage = z.object({
