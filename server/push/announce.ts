@@ -219,7 +219,7 @@ async function tellOwners(
   // What staff are paid is the owner's to say.
   const ofPay = isOwner ? [] : made.filter(changesPay)
   const news = made
-    .filter(one => isNews(one) && !ofPay.includes(one))
+    .filter(one => isNews(one) && (isOwner || !changesPay(one)))
     .filter(one => !(isOwner && isSettled(one)))
   if (news.length + ofPay.length === 0) return
   const [business] = await listRecords(database, 'businesses', businessId)

@@ -4,7 +4,9 @@ import { z } from 'zod'
 import { GATEWAY_PATH } from '../../../common/messages/gateway'
 import { tokenOf } from '../../accounts/gate'
 import { digestOf } from '../../accounts/sessions'
+import { askFor } from '../../database/askers'
 import type { Database } from '../../database/database'
+import { askersOf } from '../../http/addressLimit'
 import { readCleanJson } from '../../http/cleanJson'
 import { hearMessages } from '../../http/socketMessages'
 import { allowSending, closeLine, keepLine, type Line, leaseNext, openLine, takeReport } from './delivery'
@@ -39,14 +41,16 @@ export function acceptPhones(app: FastifyInstance, database: Database): void {
     let line: Line | null = null
     let last = Promise.resolve()
     function next(work: () => Promise<unknown>): Promise<void> {
-      const done = last.then(work).then(
-        () => void unfinished.delete(done),
-        error => {
-          console.error('Socket of a gateway phone', error)
-          unfinished.delete(done)
-          socket.close(1011, 'The server could not finish this')
-        },
-      ) as Promise<void> // it names itself, so its type cannot be inferred
+      const done = last
+        .then(() => askFor(askersOf(request), work))
+        .then(
+          () => void unfinished.delete(done),
+          error => {
+            console.error('Socket of a gateway phone', error)
+            unfinished.delete(done)
+            socket.close(1011, 'The server could not finish this')
+          },
+        ) as Promise<void> // it names itself, so its type cannot be inferred
       unfinished.add(done)
       last = done
       return done
