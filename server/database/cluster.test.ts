@@ -18,3 +18,14 @@ test('every table has a place in a cluster, and one that is spread can be', asyn
   const spread = tables.filter(table => SPREAD_TABLES.includes(table.name))
   expect(spread.flatMap(table => table.loose_keys)).toEqual([])
 })
+
+test('each business counts alike, however many rows the others have', async () => {
+  const database = connectDatabase({ ...inject('testDatabase'), max: 1 })
+  const known = await database.query(
+    `select relname from pg_attribute join pg_class on pg_class.oid = attrelid
+      where attname = 'business_id' and relkind in ('r', 'p') and relnamespace = current_schema()::regnamespace
+        and coalesce(attstattarget, -1) <> 0`,
+  )
+  await database.close()
+  expect(known).toEqual([])
+})
