@@ -286,11 +286,13 @@ test('hostile files and ids are refused in one sentence, and the server goes on'
   const liar = Buffer.from(withPart('xl/sharedStrings.xml', zeros))
   liar.writeUInt32LE(100, liar.lastIndexOf('xl/sharedStrings.xml') - 22)
   const echo = await supplierWorkbook(Array(2000).fill({ B: 'A', D: 'x'.repeat(30_000) }))
+  const endless = await supplierWorkbook([{ B: 'A', D: 'x'.repeat(150_000) }])
   const refused: [Uint8Array, string][] = [
     [withPart('xl/sharedStrings.xml', zeros), 'Workbook XML is too large to process safely on this device.'],
     [withPart('xl/media/big.png', zeros), 'This workbook is too large when unpacked.'],
     [liar, 'The workbook contains invalid XML.'],
     [echo, 'Workbook XML is too large to process safely on this device.'],
+    [endless, 'Workbook XML is too large to process safely on this device.'],
     [withPart('xl/../../evil.sh', strToU8('x')), 'The workbook contains an unsafe file path.'],
     [strToU8('<html>'), 'Choose an Excel .xlsx workbook. Old .xls files must be saved as .xlsx first.'],
     [new Uint8Array(80 * 1024 * 1024 + 1), 'Choose an XLSX file smaller than 80 MB.'],

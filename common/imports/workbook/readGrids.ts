@@ -1,3 +1,4 @@
+import { sumOf } from '../../money'
 import { Refusal } from '../../refusal'
 import type { CatalogWorksheet } from '../catalog'
 import { MOST_WORKBOOK_BYTES, normalizeHeader, WORKBOOK_TOO_LARGE } from '../loadList'
@@ -15,6 +16,8 @@ import { findRowPhotos } from './photos'
 
 const XML_TOO_LARGE = 'Workbook XML is too large to process safely on this device.'
 const MOST_ROWS = 5000
+/** Each page of items brings some thirty of them, whole. */
+const MOST_ROW_CHARACTERS = 100_000
 const [B, C, D, S] = [2, 3, 4, 19]
 
 export type GridRow = CatalogWorksheet['rows'][number] & {
@@ -120,6 +123,7 @@ function layOut(
       spend(1, value.length + label.length)
       return value
     })
+    if (sumOf(values, ({ length }) => length) > MOST_ROW_CHARACTERS) throw new Refusal(XML_TOO_LARGE)
     const imagePath = photos.get(row) ?? blockPhotos.get(topRow(cells, row, C)) ?? ''
     const itemImagePath = imagePath || (photos.get(topRow(cells, row, D)) ?? '')
     return { row, imagePath, itemImagePath, merged, errors, values }
