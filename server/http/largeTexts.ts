@@ -5,8 +5,8 @@ import { fairTurns } from './turns'
 
 /** Twenty bills of thirty lines have as many. */
 const FEW_PARTS = 10_000
-/** A push has ended by then. */
-const MOST_MS = 120_000
+/** Whoever takes longer waits for the database, and keeps the others no further. */
+const MOST_MS = 20_000
 
 /** What one of them takes until it is answered, in time and memory, may be a hundred times its length. */
 const takeTurn = fairTurns(2)

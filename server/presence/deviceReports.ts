@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { type OutboxPreviewItem, toPreviewItem } from '../../common/console/people'
 import { redact } from '../../common/text/redact'
 import type { Queries } from '../database/database'
 import { tillKey } from '../display/tokens'
@@ -24,10 +25,11 @@ export const heartbeatMessage = z.object({
 const LONGEST_PREVIEW = 200_000
 
 /** As many as fit. Devices of an older version still send waiting changes with the passwords in them. */
-function withoutSecrets(rows: unknown[]): unknown[] {
+function withoutSecrets(rows: unknown[]): OutboxPreviewItem[] {
   let room = LONGEST_PREVIEW
-  const fitting = rows.slice(0, 15).filter(row => {
-    const { length } = JSON.stringify(row ?? null)
+  const items = rows.slice(0, 15).map(toPreviewItem)
+  const fitting = items.filter(item => {
+    const { length } = JSON.stringify(item)
     if (length > room) return false
     room -= length
     return true

@@ -1,4 +1,3 @@
-import { toPreviewItem } from '../../common/console/people'
 import type { DeviceSocket } from '../accounts/deviceSockets'
 import type { Database, Queries } from '../database/database'
 import type { OutboxReport } from './deviceReports'
@@ -43,7 +42,7 @@ export async function storeOutbox(
       visitId,
       outbox_pending ?? 0,
       outbox_error ?? 0,
-      JSON.stringify(outbox_preview.map(toPreviewItem)),
+      JSON.stringify(outbox_preview),
     ],
   )
   await queries.query(

@@ -182,7 +182,7 @@ test('what a device reports is kept without its secrets, and odd messages harm n
     outbox_preview: [{ label: 'user ' }],
   })
   expect(JSON.stringify(report)).not.toMatch(/letmein1|4711/)
-  const long = Array.from({ length: 15 }, () => ({ detail_json: 'x'.repeat(18_000) }))
+  const long = Array.from({ length: 15 }, () => ({ detail_json: 'x'.repeat(12_000), msg: 'x'.repeat(5500) }))
   const busy = await online(cashier, 'busy', { outbox_pending: 15, outbox_preview: long })
   const kept = await server.database.query(
     'select jsonb_array_length(outbox_preview) as count from device_outboxes where visit_id = $1 and device_id = $2',
