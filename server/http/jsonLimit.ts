@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { answererOf, askersOf, limitPerMinute, lineOf, networkOf } from './addressLimit'
+import { askersOf, limitPerMinute, lineOf, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
 const PARTS_OF_A_SENDER = 4_000_000
@@ -46,7 +46,7 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
       if (parts < PARTS_OF_A_SIGN_IN) return mayNetwork(`sign-ins of ${network}`, parts)
       return mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
     }
-    const [person = '', business = ''] = askersOf(sender)
+    const [person = '', business = '', founder = ''] = askersOf(sender)
     const isBulk = parts > PARTS_OF_SALES
     // By themselves: comparisons of whole devices must not use up what sales need.
     const kind = isBulk ? 'bulk' : 'sales'
@@ -57,7 +57,7 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const bytes = isPassing ? text.length / 20 : text.length + rows * BYTES_OF_A_ROW
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
-      !mayStore(`${kind} of founder ${answererOf(sender.session.person)}`, bytes)
+      !mayStore(`${kind} of ${founder}`, bytes)
     )
       return false
     if (isBulk)
@@ -68,7 +68,8 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     // What one person sends, or another shop in the same network, keeps nobody's sales away.
     return (
       maySender(`sales of ${person}`, parts * PEOPLE_OF_A_BUSINESS) &&
-      maySender(`sales of ${business}`, parts)
+      maySender(`sales of ${business}`, parts) &&
+      maySender(`sales of ${founder}`, parts)
     )
   }
 }
