@@ -120,6 +120,9 @@ export async function findManagedBranch(
   return branch
 }
 
+/** Each request of somebody who may enter them all reads them all. */
+const MOST_BRANCHES = 500
+
 async function createBranch(
   records: RecordWriter,
   business_id: number,
@@ -131,6 +134,8 @@ async function createBranch(
   const earlier = branches.find(branch => isSame(branch, form))
   if (earlier) return earlier
   refuseTakenName(branches, form.branch_name)
+  if (branches.length >= MOST_BRANCHES)
+    throw new Refusal(409, `A business can have at most ${MOST_BRANCHES} branches.`)
   const business = await findRecord(records, 'businesses', business_id, business_id)
   const [{ count } = { count: 0 }] = await records.query<{ count: number }>(
     'select count(*) from branches where business_id = $1',

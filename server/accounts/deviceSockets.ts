@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { WebSocket } from 'ws'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
@@ -8,6 +9,7 @@ import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
 import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { allowLargeMessages, hearMessages } from '../http/socketMessages'
+import { turns } from '../http/turns'
 import { findRecord } from '../records/read'
 import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findBlockedDevice } from './devices'
 import { askedBy, SESSION_ENDED, tokenOf } from './gate'
@@ -200,11 +202,16 @@ export async function acceptDevices(
     hearMessages(socket, data => {
       silence.refresh()
       if (!mayBeRead(request, data)) return device.close(TOO_MUCH_AT_ONCE)
-      const message = readMessage(String(data))
-      if (!message) return
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.
       socket.pause()
-      next(() => conversation.received(message).finally(() => socket.resume()))
+      next(async () => {
+        try {
+          const message = await readInTurn(String(data))
+          if (message) await conversation.received(message)
+        } finally {
+          socket.resume()
+        }
+      })
     })
     socket.on('close', () => {
       clearTimeout(silence)
@@ -245,6 +252,18 @@ function signOut(socket: WebSocket, blockedDeviceId: string | null): void {
   })
   socket.close(1008, 'The session has ended')
 }
+
+const LONG_MESSAGE = 20_000
+const takeTurn = turns(1)
+
+/** Of long ones a single one in each turn of the event loop: hundreds of sockets may bring one at the same moment. */
+const readInTurn = async (text: string): Promise<Message | null> =>
+  text.length < LONG_MESSAGE
+    ? readMessage(text)
+    : takeTurn(async () => {
+        await setImmediate()
+        return readMessage(text)
+      })
 
 function readMessage(text: string): Message | null {
   try {

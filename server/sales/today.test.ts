@@ -63,3 +63,20 @@ test('whoever may not see sales sees none, and staff see only their branches', a
     { branch_id: other.body.data.id },
   ])
 })
+
+test('a business has as many branches as one question can add up', async () => {
+  const { server, owner, businessId } = await pushingShop()
+  await writeRecords(server.database, businessId, records =>
+    records.createAll(
+      Array.from({ length: 499 }, (_, number) => ({
+        kind: 'branches',
+        business_id: businessId,
+        branch_name: `Kiosk ${number}`,
+        is_active: true,
+      })),
+    ),
+  )
+  expect((await owner.call('GET', ALL)).body.branches).toHaveLength(500)
+  const one = { business_id: businessId, branch_name: 'One more' }
+  expect((await owner.call('POST', '/api/v1/branches/branches', one)).status).toBe(409)
+})

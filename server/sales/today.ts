@@ -69,7 +69,10 @@ const AMOUNT = `coalesce(data->>'total_amount', data->>'total')`
  * `common/sale/classification.ts`; the test holds both against each other.
  */
 export async function sumToday(queries: Queries, branches: OpenBranch[]): Promise<BranchSales[]> {
-  const days = branches.map(({ timezone }) => getSlTodayBoundsMs(timezone || null))
+  // Thousands of branches lie in few time zones.
+  const zones = new Set(branches.map(({ timezone }) => timezone))
+  const today = new Map([...zones].map(zone => [zone, getSlTodayBoundsMs(zone || null)]))
+  const days = branches.flatMap(({ timezone }) => today.get(timezone) ?? [])
   const sums = await queries.query<
     Pick<BranchSales, 'branch_id' | 'total_sales' | 'bill_count'> & { last_bill_at: Date }
   >(

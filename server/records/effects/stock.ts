@@ -23,7 +23,7 @@ export async function moveStocks(records: RecordWriter, rows: NewRow[]): Promise
 
 /** A till that prepares a movement anew gives it a new local id. These still tell that it is the same one. */
 function otherNames({ local_id, movement_id, notes }: Fields): string[] {
-  const tag = /\[pos-ref:([^\]]+)]/.exec(String(notes ?? ''))?.[1]
+  const tag = /\[pos-ref:([^[\]]+)]/.exec(String(notes ?? ''))?.[1]
   return [...new Set([movement_id, tag])].flatMap(name => (name && name !== local_id ? String(name) : []))
 }
 
