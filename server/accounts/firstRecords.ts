@@ -47,8 +47,7 @@ export async function giveFirstRecords(records: RecordWriter, { business_id, id 
 
 /**
  * For branches that were made before there were such records. Not a migration: devices must hear of them. Every start
- * waits for it, and a business may have thousands of branches: so each table is read once, and not once for each. What
- * was deleted isn't given back.
+ * waits for it, and a business may have thousands of branches: so each table is read once, and not once for each.
  */
 export async function completeBranches(database: Database): Promise<void> {
   const branches = await database.query<BranchIds>(
@@ -57,7 +56,7 @@ export async function completeBranches(database: Database): Promise<void> {
          on account.business_id = branch.business_id and account.branch_id = branch.id
        left join (select business_id, branch_id, count(distinct data->>'method_code') as count
                     from pos_v3_payment_methods
-                   where data->>'method_code' = any($1) group by 1, 2) method
+                   where deleted_at is null and data->>'method_code' = any($1) group by 1, 2) method
          on method.business_id = branch.business_id and method.branch_id = branch.id
       where deleted_at is null and (account.branch_id is null or coalesce(count, 0) < cardinality($1::text[]))`,
     [BUILT_IN_METHODS.map(method => method.method_code)],
