@@ -19,13 +19,13 @@ test('every table has a place in a cluster, and one that is spread can be', asyn
   expect(spread.flatMap(table => table.loose_keys)).toEqual([])
 })
 
-test('each business counts alike, however many rows the others have', async () => {
+test('the database soon knows a new shop, also beside large ones', async () => {
   const database = connectDatabase({ ...inject('testDatabase'), max: 1 })
-  const known = await database.query(
+  const late = await database.query(
     `select relname from pg_attribute join pg_class on pg_class.oid = attrelid
-      where attname = 'business_id' and relkind in ('r', 'p') and relnamespace = current_schema()::regnamespace
-        and coalesce(attstattarget, -1) <> 0`,
+      where attname = 'business_id' and relkind = 'r' and relnamespace = current_schema()::regnamespace
+        and 'autovacuum_analyze_threshold=10000' <> all(coalesce(reloptions, '{}'))`,
   )
   await database.close()
-  expect(known).toEqual([])
+  expect(late).toEqual([])
 })
