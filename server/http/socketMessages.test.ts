@@ -36,3 +36,15 @@ test('whoever reads nothing of what he is sent loses his socket, and nobody else
   await once(toIdler as WebSocket, 'close')
   expect(reader.readyState).toBe(WebSocket.OPEN)
 })
+
+test('whoever finishes no message loses his socket', async () => {
+  const server = new WebSocketServer({ port: 0 })
+  onTestFinished(() => server.close())
+  limitMessages(server, 1_000_000)
+  const { port } = server.address() as AddressInfo
+  const [client, endless] = [1, 2].map(() => new WebSocket(`ws://127.0.0.1:${port}`).on('error', () => {}))
+  await Promise.all([client, endless].map(socket => once(socket as WebSocket, 'open')))
+  for (let sent = 0; sent < 9000; sent++) endless?.send('x', { fin: false })
+  await once(endless as WebSocket, 'close')
+  expect(client?.readyState).toBe(WebSocket.OPEN)
+})

@@ -7,8 +7,10 @@ const MAX_PUBLIC_MESSAGE_BYTES = 10_000
 const MOST_MESSAGES = 1000
 const COUNTED_FOR_MS = 10_000
 
-/** Of all sockets together. Somebody may have hundreds, and read none of them. */
+/** Of all sockets together. Somebody may have hundreds, read none of them, and finish no message. */
 const MOST_UNREAD_BYTES = 200_000_000
+/** In memory, of each part in which a message comes, however short it is. */
+const BYTES_OF_A_PART = 250
 const LOOK_EVERY_MS = 500
 
 const sizeLimits = new WeakMap<IncomingMessage, number>()
@@ -47,10 +49,20 @@ export function limitMessages(sockets: WebSocketServer, mostUnread = MOST_UNREAD
   sockets.on('close', () => clearInterval(timer))
 }
 
+/** What is here of a message that isn't finished. Its types do not know it. */
+function comingBytes(socket: WebSocket): number {
+  const {
+    _bufferedBytes = 0,
+    _totalPayloadLength = 0,
+    _fragments = [],
+  } = Reflect.get(socket, '_receiver') ?? {}
+  return _bufferedBytes + _totalPayloadLength + _fragments.length * BYTES_OF_A_PART
+}
+
 /** Those that read the least end first. Whoever still wants to hear something comes back. */
 function endUnread(sockets: Iterable<WebSocket>, most: number): void {
   const waiting = [...sockets]
-    .map(socket => ({ socket, bytes: socket.bufferedAmount }))
+    .map(socket => ({ socket, bytes: socket.bufferedAmount + comingBytes(socket) }))
     .sort((one, other) => one.bytes - other.bytes)
   let all = 0
   for (const { socket, bytes } of waiting) {

@@ -279,6 +279,10 @@ export class RecordWriter implements Transaction {
     return this.spareIds.splice(0, count)
   }
 
+  countRewritten(rows: readonly { bytes: number }[]): void {
+    this.rewritten += sumOf(rows, ({ bytes }) => (bytes > LONG_ROW_BYTES ? bytes : 0))
+  }
+
   /**
    * Sets the fields given and leaves all others. `deleted_at` deletes (any time) or restores (null).
    * `keepUpdatedAt` is for stock and average cost of products, whose `updated_at` tells the age of their master data.
@@ -338,7 +342,7 @@ export class RecordWriter implements Transaction {
        returning pg_column_size(stored.data) as bytes`),
         [JSON.stringify(rows.filter(row => row.business_id === businessId)), this.time, businessId],
       )
-      this.rewritten += sumOf(written, ({ bytes }) => (bytes > LONG_ROW_BYTES ? bytes : 0))
+      this.countRewritten(written)
     }
     for (const { record, after } of edited) {
       const before = this.changed.get(after.id)?.before ?? record

@@ -87,14 +87,16 @@ export async function rememberChanges(
   const rows = changes.map(({ id, key, names, by }) => {
     return { id, key, edits: Object.fromEntries(names.map(name => [name, { at, by }])) }
   })
-  await records.query(
+  const written = await records.query<{ bytes: number }>(
     `insert into field_edits (business_id, id, edits, applied)
      select $1, id, edits, array[key] from json_to_recordset($2) as change (id bigint, key text, edits jsonb)
      on conflict (business_id, id) do update set
        edits = field_edits.edits || excluded.edits,
-       applied = ${firstOf('excluded.applied || field_edits.applied', 50)}`,
+       applied = ${firstOf('excluded.applied || field_edits.applied', 50)}
+     returning pg_column_size(edits) as bytes`,
     [businessId, JSON.stringify(rows)],
   )
+  records.countRewritten(written)
 }
 
 /** Whether another device has changed a field since staff made this change. */
