@@ -6,7 +6,7 @@ import { fairTurns } from './turns'
 /** As much of a file is held for whoever reads it slowly, and the next piece. */
 export const PIECE_BYTES = 256 * 1024
 
-const takeTurn = fairTurns(3, 3)
+const takeTurn = fairTurns(6, 3)
 
 /** However many files are asked for, by whoever is still there, sales find the database free. */
 export const readPiece = <Result>(request: FastifyRequest, read: () => Promise<Result>): Promise<Result> =>

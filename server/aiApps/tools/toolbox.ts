@@ -35,7 +35,7 @@ interface Tool<Shape extends z.ZodRawShape> {
   run(given: z.infer<z.ZodObject<Shape>>, at: Workplace & { timezone: string }): Promise<unknown>
 }
 
-const takeTurn = fairTurns(1)
+const takeTurn = fairTurns(2)
 const LETTERS_A_MS = 2000
 
 /** Apps read on and on, and everybody's sales wait meanwhile: so after each answer come four times as long for others. */

@@ -107,7 +107,7 @@ async function countRows(comparison: Comparison): Promise<number> {
 }
 
 /** Whoever has hundreds of thousands of rows leaves others time for each of his comparisons. */
-const takeTurn = fairTurns(1)
+const takeTurn = fairTurns(2)
 const LONG_LIST = 20_000
 const ROWS_A_MS = 100
 

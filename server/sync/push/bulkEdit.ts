@@ -77,18 +77,20 @@ export async function editProducts(
       )
     }
     tellNewest(outcomes)
-    const answer = withShortConflicts(answerOf(outcomes))
+    const answer = answerOf(outcomes)
+    const kept = JSON.stringify(withShortConflicts(answer))
+    records.rewritten += Buffer.byteLength(kept)
     await records.query(
       `with forgotten as (delete from bulk_edits where business_id = $1 and done_at < now() - interval '30 days')
        insert into bulk_edits (business_id, batch_id, answer) values ($1, $2, $3)`,
-      [businessId, batchId, JSON.stringify(answer)],
+      [businessId, batchId, kept],
     )
     return answer
   })
 }
 
-/** Far more than staff would read. It is kept for a month, and a short edit can clash with long names a hundred times. */
-const LONGEST_ANSWER = 100_000
+/** As it is kept for a month: a short edit can clash with long names a hundred times. */
+const LONGEST_ANSWER = 10_000
 
 function withShortConflicts(answer: PushAnswer): PushAnswer {
   if (JSON.stringify(answer).length <= LONGEST_ANSWER) return answer

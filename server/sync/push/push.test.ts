@@ -419,7 +419,8 @@ test('an edit of many products neither undoes a newer edit of another device nor
     }) as const
 
   await push([change(late, { product_name: 'Ceylon tea' })], { device: 'phone' })
-  const { body } = await owner.call('POST', '/api/v1/products/bulk-edit', {
+  const send = (body: object) => owner.call('POST', '/api/v1/products/bulk-edit', body)
+  const { body } = await send({
     origin_device_id: 'office',
     batch_id: unique('batch'),
     changes: [change(early, { product_name: 'Tea', brand: 'Moon' })],
@@ -433,15 +434,16 @@ test('an edit of many products neither undoes a newer edit of another device nor
     { product_name: 'Ceylon tea', brand: 'Moon', variant_name: 'Green' },
   ])
 
-  // The answer is kept for a month.
+  // It is kept for a month.
   await push([change(late, { product_name: 'Ceylon tea '.repeat(200) })], { device: 'phone' })
-  const many = await owner.call('POST', '/api/v1/products/bulk-edit', {
+  const many = {
     origin_device_id: 'office',
     batch_id: unique('batch'),
     changes: Array.from({ length: 100 }, () => change(early, { product_name: 'Tea' })),
-  })
-  expect(many.body.conflicts).toHaveLength(100)
-  expect(JSON.stringify(many.body).length).toBeLessThan(100_000)
+  }
+  const answers = [await send(many), await send(many)].map(answer => answer.body)
+  expect(answers.map(answer => answer.conflicts.length)).toEqual([100, 100])
+  expect(JSON.stringify(answers[1]).length).toBeLessThan(40_000)
 })
 
 test('no record grows without an end by its notes or by fields that nobody knows, and no bill is refused for them', async () => {
