@@ -93,6 +93,8 @@ function ask(url: URL, { method, headers, body, mostBytes = 100_000 }: PublicReq
       })
     })
     call.on('error', reject)
+    // Whoever answers with another protocol makes no error.
+    call.on('close', () => reject(new Error('There was no answer.')))
     call.end(body)
   })
 }

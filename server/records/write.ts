@@ -175,7 +175,7 @@ export class RecordWriter implements Transaction {
   readonly businessIds: number[]
   /** Some records wait for others, which they name by a local id only (`localIds.ts`). */
   hasWaiting = false
-  /** The bytes of long records that were changed. */
+  /** The bytes of new records, and of long ones that were changed. */
   rewritten = 0
   readonly known: Known = new Map()
   private readonly written = new Set<number>()
@@ -256,13 +256,16 @@ export class RecordWriter implements Transaction {
       fingerprint: comparedLineOf(kind, record),
       data,
     }))
+    const json = JSON.stringify(written)
+    // A short bill may bring forth long texts of its shop.
+    this.rewritten += Buffer.byteLength(json)
     await this.query(
       prepared(`insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no,
                             changed_at, data, fingerprint)
        select kind, business_id, id, branch_id, local_id, created_at, $2, change_no, change_no, $2, data, fingerprint
          from jsonb_to_recordset($1) as new (kind text, business_id bigint, id bigint, branch_id bigint, local_id text,
                                             created_at timestamptz, change_no bigint, data jsonb, fingerprint text)`),
-      [JSON.stringify(written), this.time],
+      [json, this.time],
     )
     return stored.map(({ record }) => record)
   }

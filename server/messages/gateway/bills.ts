@@ -62,7 +62,7 @@ export async function queueBill(
   const whole = items.length <= MOST_LINES ? write({ ...named, items }) : ''
   const isSent = whole !== '' && whole.length <= LONGEST_BILL
   const notes = `All ${items.length} items stand on your receipt.`
-  const message = isSent ? whole : write({ ...named, notes, items: [] })
+  const message = isSent ? whole : write({ ...named, notes, items: [] }).slice(0, LONGEST_BILL)
   const earlier = await tx.query<{ id: number; message: string }>(
     `select id, message from sms_jobs
       where business_id = $1 and sale_id = $2 and phone = $3 and status not in ('failed', 'expired', 'cancelled')`,

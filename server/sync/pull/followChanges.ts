@@ -12,8 +12,11 @@ const MAX_CHANGES = 1000
 const requestMessage = z.object({ since: z.string().catch(''), cursor_id: z.number().int().min(0).catch(0) })
 
 export interface ChangeFollowers {
-  /** The message `request_sync`: from now on this socket hears of every change after the position that it names. */
-  follow(socket: DeviceSocket, message: Message): void
+  /**
+   * The message `request_sync`: from now on this socket hears of every change after the position that it names. Resolves
+   * with the first of them, and the next message has to wait for that.
+   */
+  follow(socket: DeviceSocket, message: Message): Promise<void>
   leave(socket: DeviceSocket): void
 }
 
@@ -32,14 +35,19 @@ export async function changeFollowers(app: FastifyInstance, database: Database):
     device.gone()
   }
 
-  function follow(socket: DeviceSocket, message: Message): void {
+  async function follow(socket: DeviceSocket, message: Message): Promise<void> {
     leave(socket)
     const { businessId, branchId } = socket.place
     if (businessId === null) return
     const device = new StreamDevice(database, socket, { businessId, branchId })
     devices.set(socket, device)
     feed.join(device)
-    device.begin(() => tellChanges(device, feed, requestMessage.parse(message)))
+    const { since, cursor_id } = requestMessage.parse(message)
+    const start = await findPosition(database, businessId, since, cursor_id)
+    // Told no position, the device asks over HTTP, and hears there that it must load its data again.
+    if (!start) return device.send({ type: 'sync_changes', changes: [] })
+    const first = await readChanges(database, device.place, start, MAX_CHANGES)
+    device.begin(() => tellChanges(device, feed, first, start.no))
   }
 
   return { follow, leave }
@@ -49,15 +57,10 @@ export async function changeFollowers(app: FastifyInstance, database: Database):
 async function tellChanges(
   device: StreamDevice,
   feed: Feed,
-  { since, cursor_id }: z.infer<typeof requestMessage>,
+  portion: Portion,
+  toldNo: number,
 ): Promise<void> {
   const { database, socket, place } = device
-  const start = await findPosition(database, place.businessId, since, cursor_id)
-  // Told no position, the device asks over HTTP, and hears there that it must load its data again.
-  if (!start) return device.send({ type: 'sync_changes', changes: [] })
-
-  let toldNo = start.no
-  let portion = await readChanges(database, place, start, MAX_CHANGES)
   for (let isAnswer = true; ; isAnswer = false) {
     if (socket.place.businessId !== place.businessId || socket.place.branchId !== place.branchId) return
     if (changesPlaces(portion)) {

@@ -390,7 +390,7 @@ test('whoever changes long records over and over does so for a part of the day, 
   const edit = async (entity_id: number, notes: string) =>
     (await push([{ entity: 'supplier', action: 'update', entity_id, data: { notes } }])).applied_count
 
-  askFor([`founder ${owner.person.id}`], () => requireRewriting()(5_000_000_000 - 800_000))
+  askFor([`founder ${owner.person.id}`], () => requireRewriting()(5_000_000_000 - 1_750_000))
   expect(await edit(short, 'Calls on Mondays')).toBe(1)
   expect(await edit(long, 'Calls on Mondays')).toBe(1)
   expect(await edit(short, 'Calls on Tuesdays')).toBeUndefined()
