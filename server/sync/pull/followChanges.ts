@@ -74,7 +74,8 @@ async function tellChanges(
       toldNo = end.no
     }
     await device.until(() => hasMore || feed.hasMore(place.businessId, end))
-    portion = await feed.read(place.businessId, end)
+    const shared = await feed.read(place.businessId, end)
+    portion = await shared.inTurn(() => shared)
   }
 }
 

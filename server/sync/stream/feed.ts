@@ -1,4 +1,7 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { sumOf } from '../../../common/money'
 import type { Database } from '../../database/database'
+import { fairTurns } from '../../http/turns'
 import { CHANGES_CHANNEL } from '../../records/write'
 import { Batch, type Progress } from './batch'
 import { type Place, type Portion, type Position, readChanges } from './changes'
@@ -11,6 +14,11 @@ const GATHER_MS = 50
 const LOOK_EVERY_MS = 5000
 /** No device asks for smaller batches. */
 const MAX_CHANGES = 500
+/** Sales wait while a longer portion is put into words, and it may go to hundreds of devices. */
+const LONG_LETTERS = 1_000_000
+const LETTERS_A_MS = 50_000
+const MOST_KEPT_LETTERS = 50_000_000
+const takeTurn = fairTurns(2)
 
 /** What one process knows about a business whose devices are connected to it. */
 interface Business {
@@ -23,6 +31,8 @@ interface Business {
 
 interface SharedPortion extends Portion {
   batchFor(branchId: number | null): Batch
+  /** For whatever puts all of it into words: others are heard in between. */
+  inTurn<Result>(work: () => Result): Promise<Result>
 }
 
 interface Missed {
@@ -126,14 +136,23 @@ export class Feed {
 
 function share(businessId: number, portion: Portion): SharedPortion {
   const batches = new Map<number | null, Batch>()
+  const letters = sumOf(portion.changes, ({ json }) => json.length)
   return {
     ...portion,
     batchFor(branchId) {
       const batch =
         batches.get(branchId) ??
         new Batch({ businessId, branchId }, portion, { live: true, catchup_sent: 0, catchup_total: 0 })
+      if (batches.size * letters > MOST_KEPT_LETTERS) batches.clear()
       batches.set(branchId, batch)
       return batch
+    },
+    async inTurn(work) {
+      if (letters < LONG_LETTERS) return work()
+      return takeTurn(String(businessId), async () => {
+        await sleep(letters / LETTERS_A_MS)
+        return work()
+      })
     },
   }
 }

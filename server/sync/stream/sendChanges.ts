@@ -59,7 +59,7 @@ export async function sendChanges(
       if (!session) return
       if (session.branchId !== place.branchId) return socket.close('You work in another branch now')
     }
-    const batch = portion.batchFor(place.branchId)
+    const batch = await portion.inTurn(() => portion.batchFor(place.branchId))
     if (batch.count > 0) await send(batch)
   }
 }
