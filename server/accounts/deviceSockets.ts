@@ -24,6 +24,8 @@ const CHECK_SESSION_EVERY_MS = 60_000
 const MAX_MESSAGE_BYTES = 4_000_000
 /** Of one founder and his staff. The server has only so many for all. */
 const MOST_SOCKETS = 2000
+/** One cashier keeps his employer's tills from nothing. */
+const MOST_OF_A_PERSON = 500
 
 const RECHECK_CHANNEL = 'sessions_ended'
 
@@ -136,6 +138,7 @@ export async function acceptDevices(
   const { database } = ground
   const mayBeRead = limitJson(app)
   const takePlace = limitOpenOfEach(MOST_SOCKETS)
+  const takePlaceOfPerson = limitOpenOfEach(MOST_OF_A_PERSON)
   const open = new Set<DeviceSocket>()
   const unfinished = new Set<Promise<void>>()
   app.addHook('onClose', async () => {
@@ -161,9 +164,10 @@ export async function acceptDevices(
   app.get(url, options, async (socket, request) => {
     if (!request.session) return signOut(socket, await findBlockedDevice(database, tokenOf(request) ?? ''))
 
-    const leave = takePlace(String(answererOf(request.session.person)))
-    if (!leave) return socket.close(1013, TOO_MUCH_AT_ONCE)
-    socket.on('close', leave)
+    const { person } = request.session
+    const places = [takePlaceOfPerson(String(person.id)), takePlace(String(answererOf(person)))]
+    for (const leave of places) if (leave) socket.on('close', leave)
+    if (!places.every(Boolean)) return socket.close(1013, TOO_MUCH_AT_ONCE)
 
     const device = new DeviceSocket(socket, database, request.session, () => askedBy(ground, request))
     const conversation = serve(device, request)
@@ -206,7 +210,8 @@ export async function acceptDevices(
       socket.pause()
       next(async () => {
         try {
-          const message = await readInTurn(String(data))
+          // Hundreds may still wait here once it has gone.
+          const message = socket.readyState === socket.OPEN && (await readInTurn(String(data)))
           if (message) await conversation.received(message)
         } finally {
           socket.resume()

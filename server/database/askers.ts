@@ -30,6 +30,8 @@ export const atBusiness = <Result>(place: string, work: () => Promise<Result>): 
 /** The last of them, which is the founder of somebody who is signed in. */
 export const presentAsker = (): string => askers.getStore()?.at(-1) ?? ''
 
+export const presentAskers = () => ({ person: askers.getStore()?.[0] ?? '', founder: presentAsker() })
+
 /** What is asked within `work` has its place already. */
 export function inTurn<Result>(
   kind: keyof typeof TURNS,

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as passwords from '../../accounts/passwords'
-import { hire } from '../../accounts/testing'
+import { type Caller, hire } from '../../accounts/testing'
 import { askFor } from '../../database/askers'
 import type { Database } from '../../database/database'
 import { requireRewriting } from '../../records/rewriting'
@@ -377,7 +377,12 @@ test('what a change looks for among a thousand alike is found by the database', 
 })
 
 test('whoever changes long records over and over does so for a part of the day, and others all day', async () => {
-  const { owner, push, place } = await pushingShop()
+  const { owner, push, place, server } = await pushingShop()
+  const staff = await hire(server, place.business_id, place.branch_id, 'admin')
+  await server.database.query('update people set founder_id = $2 where id = $1', [
+    staff.person.id,
+    owner.person.id,
+  ])
   const addSupplier = async (bytes: number) => {
     const local_id = unique('supplier')
     const documents = [randomBytes(bytes / 2).toString('hex')]
@@ -387,17 +392,17 @@ test('whoever changes long records over and over does so for a part of the day, 
     return answer.new_ids[local_id] as number
   }
   const [short, long] = [await addSupplier(10), await addSupplier(900_000)]
-  const edit = async (entity_id: number, notes: string) =>
-    (await push([{ entity: 'supplier', action: 'update', entity_id, data: { notes } }])).applied_count
+  const edit = async (by: Caller, entity_id: number, notes: string) =>
+    (await push([{ entity: 'supplier', action: 'update', entity_id, data: { notes } }], { by })).applied_count
 
-  askFor([`founder ${owner.person.id}`], () => requireRewriting()(5_000_000_000 - 1_750_000))
-  expect(await edit(short, 'Calls on Mondays')).toBe(1)
-  expect(await edit(long, 'Calls on Mondays')).toBe(1)
-  expect(await edit(short, 'Calls on Tuesdays')).toBeUndefined()
+  const askers = [`person ${staff.person.id}`, `founder ${owner.person.id}`]
+  askFor(askers, () => requireRewriting()(2_000_000_000 - 800_000))
+  expect(await edit(staff, short, 'Calls on Mondays')).toBe(1)
+  expect(await edit(staff, long, 'Calls on Mondays')).toBe(1)
+  expect(await edit(staff, short, 'Calls on Tuesdays')).toBeUndefined()
   // What was refused is sent round anew, which writes it as well.
   const records = [{ kind: 'suppliers', id: long, local_id: null, is_cancelled: true }]
-  const again = await owner.call('POST', '/api/v1/sync/records', { business_id: place.business_id, records })
+  const again = await staff.call('POST', '/api/v1/sync/records', { business_id: place.business_id, records })
   expect(again.status).toBe(429)
-  const neighbour = await pushingShop()
-  expect((await neighbour.push([sale(1, 1)])).applied_count).toBe(1)
+  expect(await edit(owner, long, 'Calls on Tuesdays')).toBe(1)
 })
