@@ -14,8 +14,8 @@ const GATHER_MS = 50
 const LOOK_EVERY_MS = 5000
 /** No device asks for smaller batches. */
 const MAX_CHANGES = 500
-/** Sales wait while a longer portion is put into words, and it may go to hundreds of devices. */
-const LONG_LETTERS = 1_000_000
+/** Sales wait while a longer portion is put into words, and it may go to a thousand devices. */
+const LONG_LETTERS = 20_000
 const LETTERS_A_MS = 50_000
 const MOST_KEPT_LETTERS = 50_000_000
 const takeTurn = fairTurns(2)
