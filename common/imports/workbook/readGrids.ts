@@ -53,7 +53,7 @@ export function readGrids(bytes: Uint8Array): Grid[] {
   })
 
   // One long shared text may stand in every cell, and one label above every value.
-  const left = { cells: MOST_CELLS, characters: 48 * MIB }
+  const left = { cells: MOST_CELLS, characters: 8 * MIB }
   const spend = (cells: number, characters: number) => {
     left.cells -= cells
     left.characters -= characters
