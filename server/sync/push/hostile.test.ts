@@ -220,7 +220,12 @@ test('hundreds of bills that have waited for a customer hold up no other one, an
   await vi.waitFor(() => expect(transaction).toHaveBeenCalled(), { interval: 1 })
   // The sale comes between two portions, and the last one has lost its database.
   transaction.mockImplementationOnce(untouched).mockImplementationOnce(untouched)
-  transaction.mockRejectedValueOnce(new Error('Connection terminated'))
+  transaction.mockImplementationOnce(work =>
+    untouched(async tx => {
+      await work(tx)
+      throw new Error('Connection terminated')
+    }),
+  )
   await Promise.all([linking, push([sale(0, 1)]).then(({ success }) => answered.push(`sale ${success}`))])
   expect(answered).toEqual(['sale true', 'customer false'])
   await push([nimal])
