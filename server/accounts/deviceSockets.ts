@@ -4,7 +4,7 @@ import type { WebSocket } from 'ws'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
 import { askFor } from '../database/askers'
 import type { Database, Queries } from '../database/database'
-import { answererOf, askersOf, limitOpenOfEach } from '../http/addressLimit'
+import { answererOf, askersOf, limitOpenOfEach, limitPerMinute } from '../http/addressLimit'
 import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
 import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
@@ -26,6 +26,8 @@ const MAX_MESSAGE_BYTES = 4_000_000
 const MOST_SOCKETS = 2000
 /** One cashier keeps his employer's tills from nothing. */
 const MOST_OF_A_PERSON = 500
+/** Of one founder and his staff in a minute, and a third of one person: each is work, whatever it says. */
+const MOST_MESSAGES = 60_000
 
 const RECHECK_CHANNEL = 'sessions_ended'
 
@@ -139,6 +141,7 @@ export async function acceptDevices(
   const mayBeRead = limitJson(app)
   const takePlace = limitOpenOfEach(MOST_SOCKETS)
   const takePlaceOfPerson = limitOpenOfEach(MOST_OF_A_PERSON)
+  const mayTell = limitPerMinute(app, MOST_MESSAGES)
   const open = new Set<DeviceSocket>()
   const unfinished = new Set<Promise<void>>()
   app.addHook('onClose', async () => {
@@ -204,6 +207,8 @@ export async function acceptDevices(
     const check = setInterval(device.recheck, CHECK_SESSION_EVERY_MS)
 
     hearMessages(socket, data => {
+      if (!mayTell(`person ${person.id}`, 3) || !mayTell(`founder ${answererOf(person)}`))
+        return socket.terminate()
       silence.refresh()
       if (!mayBeRead(request, data)) return device.close(TOO_MUCH_AT_ONCE)
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.

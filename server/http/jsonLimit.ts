@@ -16,6 +16,8 @@ const PEOPLE_OF_A_BUSINESS = 4
 const BYTES_A_DAY = 1_200_000_000
 /** So many may send as much as they can, of all for whom one founder answers: one alone keeps nobody's sales away. */
 const PEOPLE_OF_A_FOUNDER = 2
+/** A hundredth is more than a day at a till: whoever has not sent as much goes on, whatever his colleagues have sent. */
+const LITTLE = 100
 /** A line of a bill is a row with its place in several indexes, however little it says. */
 const BYTES_OF_A_ROW = 700
 /** Of 256 networks that may be one line. */
@@ -55,9 +57,10 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     // What is only compared or passed on is gone after a minute: bills of a whole day, at each scan, for displays.
     const isPassing = sender.routeOptions?.config.storesNothing
     const bytes = isPassing ? text.length / 20 : text.length + rows * BYTES_OF_A_ROW
+    const isLittle = mayStore(`little of ${person}`, bytes * LITTLE)
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
-      !mayStore(`${kind} of ${founder}`, bytes)
+      !(mayStore(`${kind} of ${founder}`, bytes) || isLittle)
     )
       return false
     if (isBulk)
