@@ -5,8 +5,8 @@ import { Refusal } from '../http/refusal'
 const mayStore = allowanceOfADay(5_000_000_000)
 /** One cashier must not use up what his employer's shops have. */
 const mayStoreHimself = allowanceOfADay(2_000_000_000)
-/** More than a day at a till. Whoever has not stored as much goes on, whatever his colleagues have done. */
-const isLittle = allowanceOfADay(20_000_000)
+/** More than a busy day of several tills. Whoever has not stored as much goes on, whatever his colleagues have done. */
+const isLittle = allowanceOfADay(50_000_000)
 
 /**
  * For new records, and for long ones that were changed, each with its whole length: a short edit writes all of it anew, and
