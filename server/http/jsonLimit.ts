@@ -16,7 +16,7 @@ const PEOPLE_OF_A_BUSINESS = 4
 const BYTES_A_DAY = 1_200_000_000
 /** So many may send as much as they can, of all for whom one founder answers: one alone keeps nobody's sales away. */
 const PEOPLE_OF_A_FOUNDER = 2
-/** A part as small is more than a busy day of several tills: whoever has not sent as much goes on, whatever his colleagues have sent. */
+/** A fortieth is more than a busy day of several tills: whoever has sent less goes on, whatever his colleagues have sent. */
 const LITTLE = 40
 /** A line of a bill is a row with its place in several indexes, however little it says. */
 const BYTES_OF_A_ROW = 700
