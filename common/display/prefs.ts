@@ -21,9 +21,9 @@ export const PREF_RANGES = {
   celebrateSeconds: { min: 3, max: 30, usual: 10 },
 }
 
-/** Those that are known; all of them in place of none. */
+/** Those that are known, each once; all of them in place of none. */
 function chosenOf<Word>(stored: unknown, all: readonly Word[]): Word[] {
-  const chosen = itemsOf(stored).flatMap(word => all.filter(known => known === word))
+  const chosen = [...new Set(itemsOf(stored))].flatMap(word => all.filter(known => known === word))
   return chosen.length > 0 ? chosen : [...all]
 }
 

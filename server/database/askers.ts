@@ -30,6 +30,9 @@ export const atBusiness = <Result>(place: string, work: () => Promise<Result>): 
 /** The last of them, which is the founder of somebody who is signed in. */
 export const presentAsker = (): string => askers.getStore()?.at(-1) ?? ''
 
+/** He can end what his staff do, also once they have used up what all of them may. */
+export const isFounder = (person: string, founder: string) => person.replace('person', 'founder') === founder
+
 export const presentAskers = () => ({ person: askers.getStore()?.[0] ?? '', founder: presentAsker() })
 
 /** What is asked within `work` has its place already. */

@@ -61,3 +61,15 @@ test('whoever sends all that he may keeps neither colleagues, neighbours nor sig
   expect([flood(9000, 1), flood(499)]).toEqual([false, false])
   expect([sends(9000, 2, 1), sends(9000, 3), sends(5)]).toEqual([true, true, true])
 })
+
+test('an owner can end what his staff do, also once they have sent all that his shops may', () => {
+  const mayBeRead = openLimit()
+  const sends = (id: number, text: Buffer) => {
+    const session = { businessId: 1, person: { id, founder_id: id === 1 ? null : 1 } } as Session
+    return mayBeRead({ session, ip: '10.0.0.1' }, text)
+  }
+  const emptyLines = Buffer.alloc(59_700, '{}')
+  for (const cashier of [2, 3, 4, 5]) while (sends(cashier, emptyLines));
+  const dismissal = Buffer.from('{"is_active":false}')
+  expect([sends(6, dismissal), sends(1, dismissal)]).toEqual([false, true])
+})

@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { isFounder } from '../database/askers'
 import { askersOf, limitPerMinute, lineOf, networkOf } from './addressLimit'
 
 /** As many as the largest comparison of a device's rows has. Nothing else that devices send comes near. */
@@ -16,8 +17,6 @@ const PEOPLE_OF_A_BUSINESS = 4
 const BYTES_A_DAY = 1_200_000_000
 /** So many may send as much as they can, of all for whom one founder answers: one alone keeps nobody's sales away. */
 const PEOPLE_OF_A_FOUNDER = 2
-/** A fortieth is more than a busy day of several tills: whoever has sent less goes on, whatever his colleagues have sent. */
-const LITTLE = 40
 /** A line of a bill is a row with its place in several indexes, however little it says. */
 const BYTES_OF_A_ROW = 700
 /** Of 256 networks that may be one line. */
@@ -57,10 +56,9 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     // What is only compared or passed on is gone after a minute: bills of a whole day, at each scan, for displays.
     const isPassing = sender.routeOptions?.config.storesNothing
     const bytes = isPassing ? text.length / 20 : text.length + rows * BYTES_OF_A_ROW
-    const isLittle = mayStore(`little of ${person}`, bytes * LITTLE)
     if (
       !mayStore(`${kind} of ${person}`, bytes * PEOPLE_OF_A_FOUNDER) ||
-      !(mayStore(`${kind} of ${founder}`, bytes) || isLittle)
+      !(mayStore(`${kind} of ${founder}`, bytes) || isFounder(person, founder))
     )
       return false
     if (isBulk)
@@ -71,8 +69,8 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     // What one person sends, or another shop in the same network, keeps nobody's sales away.
     return (
       maySender(`sales of ${person}`, parts * PEOPLE_OF_A_BUSINESS) &&
-      maySender(`sales of ${business}`, parts) &&
-      maySender(`sales of ${founder}`, parts)
+      ([business, founder].map(who => maySender(`sales of ${who}`, parts)).every(Boolean) ||
+        isFounder(person, founder))
     )
   }
 }
