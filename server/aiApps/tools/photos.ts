@@ -4,10 +4,11 @@ import { NO_PICTURE, pictureTypeOf } from '../../../common/pictures/pictureType'
 import { readStoredJson } from '../../../common/text/storedJson'
 import { requireRight } from '../../accounts/rights'
 import { digestOf } from '../../accounts/sessions'
-import type { Answering } from '../../http/addressLimit'
+import { type Answering, answererOf } from '../../http/addressLimit'
 import { type FetchPublic, fetchPublic } from '../../http/fetchPublic'
 import { countFile } from '../../http/fileAllowance'
 import { Refusal } from '../../http/refusal'
+import { turnsOfEach } from '../../http/turns'
 import { storePicture } from '../../pictures/storePicture'
 import { newSecret } from '../grants'
 import { id, type Toolbox } from './toolbox'
@@ -45,6 +46,9 @@ async function fetchPhoto(address: string, fetch: FetchPublic = fetchPublic): Pr
   )
 }
 
+/** Each waits in memory until it is stored. */
+const takeTurn = turnsOfEach(3)
+
 export function offerPhotos({ offer, origin, grant }: Toolbox): void {
   offer('replace_product_photo', {
     about:
@@ -59,8 +63,10 @@ export function offerPhotos({ offer, origin, grant }: Toolbox): void {
         return writer.update('products', product_id, { product_images: [...new Set([image_url, ...photos])] })
       })
       if (wasSaved) return { image_url }
-      const bytes = await fetchPhoto(image_url, at.fetchPublic)
-      return writeAt(at, writer => storePhoto(writer, grant.person, product_id, bytes))
+      return takeTurn(String(answererOf(grant.person)), async () => {
+        const bytes = await fetchPhoto(image_url, at.fetchPublic)
+        return writeAt(at, writer => storePhoto(writer, grant.person, product_id, bytes))
+      })
     },
   })
 

@@ -32,7 +32,7 @@ interface Business {
 interface SharedPortion extends Portion {
   batchFor(branchId: number | null): Batch
   /** For whatever puts all of it into words: others are heard in between. */
-  inTurn<Result>(work: () => Result): Promise<Result>
+  inTurn<Result>(work: () => Result | Promise<Result>): Promise<Result>
 }
 
 interface Missed {

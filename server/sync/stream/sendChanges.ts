@@ -59,7 +59,11 @@ export async function sendChanges(
       if (!session) return
       if (session.branchId !== place.branchId) return socket.close('You work in another branch now')
     }
-    const batch = await portion.inTurn(() => portion.batchFor(place.branchId))
-    if (batch.count > 0) await send(batch)
+    await portion.inTurn(async () => {
+      // It may have gone while it waited.
+      await device.until(() => true)
+      const batch = portion.batchFor(place.branchId)
+      if (batch.count > 0) await send(batch)
+    })
   }
 }
