@@ -58,9 +58,12 @@ const cartsAfter = (queries: Queries, { businessId, deviceId }: Till, id: number
     [businessId, deviceId, id],
   )
 
+/** The end of their message, put into words once for all displays of a business. */
+const restOf = (settings: DisplaySettings) => JSON.stringify(settings).slice(1)
+
 /** A display only listens. Nothing that it sends is read. */
 export async function displaySocket(app: FastifyInstance, { database }: Ground): Promise<void> {
-  const listeners = new Set<(notice: DisplayNotice, settings?: DisplaySettings) => void>()
+  const listeners = new Set<(notice: DisplayNotice, settings?: string) => void>()
   const unfinished = new Set<Promise<unknown>>()
   app.addHook('onClose', async () => void (await Promise.all(unfinished)))
   // Read once for all displays of a business, however many it has and however often they change.
@@ -74,7 +77,8 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
         return readSettings(database, businessId)
       })
       .then(settings => {
-        for (const hear of listeners) hear(notice, settings)
+        const rest = restOf(settings)
+        for (const hear of listeners) hear(notice, rest)
       })
       .catch(error => console.error('Display settings', error))
     reading.set(businessId, told)
@@ -107,7 +111,8 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       void done.finally(() => unfinished.delete(done))
     }
 
-    const sendSettings = (settings: DisplaySettings) => send({ type: 'settings', code, ...settings })
+    const sendSettings = (rest: string) =>
+      socket.send(`{"type":"settings","code":${JSON.stringify(code)},${rest}`)
 
     async function sendCarts(): Promise<void> {
       const carts = await (lastCartId === undefined
@@ -134,7 +139,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       return known !== undefined
     }
 
-    function hear(notice: DisplayNotice, settings?: DisplaySettings): void {
+    function hear(notice: DisplayNotice, settings?: string): void {
       if (notice.businessId !== till.businessId) return
       if (notice.type === 'settings') next(async () => settings && sendSettings(settings))
       else if (notice.type === 'celebrate_preview') send({ type: notice.type, theme: notice.theme })
@@ -172,7 +177,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     })
     listeners.add(hear)
     next(async () => {
-      sendSettings(await readSettings(database, till.businessId))
+      sendSettings(restOf(await readSettings(database, till.businessId)))
       await sendCarts()
       await markPresent()
       await announcePresence(database, till)
