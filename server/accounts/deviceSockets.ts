@@ -206,9 +206,10 @@ export async function acceptDevices(
     }
     const check = setInterval(device.recheck, CHECK_SESSION_EVERY_MS)
 
+    const maySend = () => mayTell(`person ${person.id}`, 3) && mayTell(`founder ${answererOf(person)}`)
+    for (const event of ['ping', 'pong']) socket.on(event, () => maySend() || socket.terminate())
     hearMessages(socket, data => {
-      if (!mayTell(`person ${person.id}`, 3) || !mayTell(`founder ${answererOf(person)}`))
-        return socket.terminate()
+      if (!maySend()) return socket.terminate()
       silence.refresh()
       if (!mayBeRead(request, data)) return device.close(TOO_MUCH_AT_ONCE)
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.

@@ -5,6 +5,8 @@ import type { WebSocket, WebSocketServer } from 'ws'
 const MAX_PUBLIC_MESSAGE_BYTES = 10_000
 /** Devices send one for each change of a bill, and a few a minute besides. */
 const MOST_MESSAGES = 1000
+/** Displays only answer pings, and phones tell three things of each text message. */
+const MOST_PUBLIC_MESSAGES = 50
 const COUNTED_FOR_MS = 10_000
 
 /** Of all sockets together. Somebody may have hundreds, read none of them, and finish no message. */
@@ -28,7 +30,8 @@ export function limitMessages(sockets: WebSocketServer, mostUnread = MOST_UNREAD
   sockets.on('headers', (_headers, request) => {
     sockets.options.maxPayload = sizeLimits.get(request) ?? MAX_PUBLIC_MESSAGE_BYTES
   })
-  sockets.on('connection', socket => {
+  sockets.on('connection', (socket, request) => {
+    const most = sizeLimits.has(request) ? MOST_MESSAGES : MOST_PUBLIC_MESSAGES
     let count = 0
     let countedSince = performance.now()
     function note(): void {
@@ -38,7 +41,7 @@ export function limitMessages(sockets: WebSocketServer, mostUnread = MOST_UNREAD
         countedSince = now
       }
       count += 1
-      if (count <= MOST_MESSAGES) return
+      if (count <= most) return
       socket.terminate()
       // It would still take apart all that it has read. Its types do not know this.
       Object.assign(Reflect.get(socket, '_receiver') ?? {}, { _bufferedBytes: 0 })

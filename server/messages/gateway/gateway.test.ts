@@ -100,7 +100,7 @@ test('a bill that no phone can send whole goes out without its lines', SLOW, asy
 test('answers that nobody has asked a phone for are no questions to the database', SLOW, async () => {
   const { database, phone, text, statuses } = await shopWithPhone()
   const asked = vi.spyOn(database, 'query')
-  for (let count = 0; count < 500; count++) phone.answer()
+  for (let count = 0; count < 40; count++) phone.answer()
   await text('one')
   await soon(statuses).toEqual(['delivered'])
   const kept = asked.mock.calls.filter(([sql]) => /set last_seen = now\(\) where/.test(sql))

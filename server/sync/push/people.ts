@@ -41,6 +41,8 @@ const accountChanges = account.partial().extend({
   /** Of whoever makes the change. */
   current_password: z.string().max(1000).optional(),
 })
+/** A business has fewer, and each is looked for among all others. */
+const branchIds = z.array(id).max(1000)
 const place = z.object({
   role: z
     .string()
@@ -49,7 +51,7 @@ const place = z.object({
     .pipe(z.enum(['owner', 'admin', 'manager', 'cashier', 'staff', 'viewer'])),
   branch_id: id.nullish().transform(value => value ?? null),
   permissions: z
-    .object({ branch_ids: z.array(id).optional(), branch_share_only: z.boolean().optional() })
+    .object({ branch_ids: branchIds.optional(), branch_share_only: z.boolean().optional() })
     .optional(),
 })
 const placeChanges = place.omit({ branch_id: true }).partial().extend({
