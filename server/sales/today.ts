@@ -69,7 +69,7 @@ const AMOUNT = `coalesce(data->>'total_amount', data->>'total')`
  * `common/sale/classification.ts`; the test holds both against each other.
  */
 export async function sumToday(queries: Queries, branches: OpenBranch[]): Promise<BranchSales[]> {
-  // Thousands of branches lie in few time zones.
+  // Hundreds of branches lie in few time zones.
   const zones = new Set(branches.map(({ timezone }) => timezone))
   const today = new Map([...zones].map(zone => [zone, getSlTodayBoundsMs(zone || null)]))
   const days = branches.flatMap(({ timezone }) => today.get(timezone) ?? [])

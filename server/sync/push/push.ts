@@ -6,14 +6,13 @@ import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
 import { pauses } from '../../http/pauses'
-import { Refusal } from '../../http/refusal'
+import { Refusal, refusalOf } from '../../http/refusal'
 import { announce, announceDeed, noteName, noteSignIn } from '../../push/announce'
 import { movesMoney } from '../../push/moneyRecords'
 import type { Happening } from '../../push/notices'
 import { EFFECTS } from '../../records/effects'
 import { expenseOf } from '../../records/effects/paidAtClose'
 import { linkWaiting } from '../../records/localIds'
-import { requireRewriting } from '../../records/rewriting'
 import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { createRecords, readsOfCreates } from './create'
@@ -66,7 +65,6 @@ export async function applyChanges(
       let rest = portion
       while (rest.length > 0) {
         if (performance.now() > endsAt) throw new Refusal(503, BUSY)
-        requireRewriting()
         const applied = await applyPortion(ground, session, rest, deviceId, happened)
         outcomes.push(...applied)
         told = tellNewest([...told, ...applied])
@@ -171,6 +169,8 @@ async function applyPortion(
     })
   } catch (error) {
     if (isPassing(error)) throw new Refusal(503, BUSY)
+    // Too much for today: what was sold is not refused for that, and comes again tomorrow.
+    if (!isPersonal(first.kind) && refusalOf(error)?.status === 429) throw error
     return portion.map(change => refused(change.sent, error))
   }
 }
