@@ -1,5 +1,6 @@
 import dns from 'node:dns'
 import { once } from 'node:events'
+import http from 'node:http'
 import { syncBuiltinESMExports } from 'node:module'
 import { type AddressInfo, createServer } from 'node:net'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -30,4 +31,27 @@ test('a name whose server is silent keeps no thread from the names of others', a
   })
   await expect(fetchPublic('https://nobody.invalid/', { timeoutInMs: 500 })).rejects.toThrow()
   expect(inThread).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['byte by byte', 'HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n', '1\r\nx\r\n'],
+  ['in hints only', '', 'HTTP/1.1 103 Early Hints\r\n\r\n'],
+])('an answer that comes %s is not read to its end', async (_, head, piece) => {
+  const outside = createServer(socket => {
+    socket.on('error', () => {})
+    socket.write(head)
+    const timer = setInterval(() => socket.write(piece.repeat(100)))
+    socket.on('close', () => clearInterval(timer))
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void outside.close())
+  await once(outside, 'listening')
+  const { port } = outside.address() as AddressInfo
+  vi.doMock('node:https', async actual => ({
+    ...(await actual<object>()),
+    request: (_: URL, { signal }: http.RequestOptions, onAnswer: (answer: http.IncomingMessage) => void) =>
+      http.request({ host: '127.0.0.1', port, signal }, onAnswer),
+  }))
+  vi.resetModules()
+  const { fetchPublic } = await import('./fetchPublic')
+  await expect(fetchPublic('https://pictures.example/')).rejects.toThrow('too much work')
 })

@@ -3,6 +3,7 @@ import { request } from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
 import { RequestFilteringHttpsAgent } from 'request-filtering-agent'
 import { isLocalHost } from '../../common/text/publicOrigin'
+import { LEAST_BYTES_OF_PIECE } from './readRequests'
 
 export interface PublicRequest {
   method?: 'GET' | 'POST'
@@ -74,10 +75,17 @@ export const fetchPublic: FetchPublic = async (address, asked = {}) => {
 function ask(url: URL, { method, headers, body, mostBytes = 100_000 }: PublicRequest, signal: AbortSignal) {
   if (url.protocol !== 'https:') throw new Error('Only https addresses are called.')
   return new Promise<PublicAnswer & { location?: string }>((resolve, reject) => {
+    let work = 0
+    /** An answer may come byte by byte, or begin with hints without an end. */
+    const takePiece = (bytes: number) => {
+      work += Math.max(bytes, LEAST_BYTES_OF_PIECE)
+      if (work > 2 * mostBytes) call.destroy(new Error('The answer takes too much work to be read.'))
+    }
     const call = request(url, { method, headers, agent, signal, lookup }, answer => {
       const chunks: Buffer[] = []
       let size = 0
       answer.on('data', (chunk: Buffer) => {
+        takePiece(chunk.length)
         size += chunk.length
         if (size > mostBytes) call.destroy(new Error('The answer is too large.'))
         else chunks.push(chunk)
@@ -92,6 +100,7 @@ function ask(url: URL, { method, headers, body, mostBytes = 100_000 }: PublicReq
         })
       })
     })
+    call.on('information', () => takePiece(0))
     call.on('error', reject)
     // Whoever answers with another protocol makes no error.
     call.on('close', () => reject(new Error('There was no answer.')))

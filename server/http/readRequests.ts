@@ -10,7 +10,7 @@ import { receiveFile } from './streamedUpload'
 import { turnsOfEach } from './turns'
 
 /** Networks cut a body into larger ones. */
-const LEAST_BYTES_OF_PIECE = 1000
+export const LEAST_BYTES_OF_PIECE = 1000
 
 /** Of one founder and his staff. */
 const REFUSED_FORMS_PER_MINUTE = 100
