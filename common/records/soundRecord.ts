@@ -175,7 +175,9 @@ export function withinSize(kind: string, record: object, changes: Fields, sent: 
   const unknown = Object.entries(record).filter(([name]) => !formOf(name))
   let room = LONGEST_TEXT - sizeOf(unknown)
   const kept = Object.entries(changes).filter(([name, value]) => {
-    if (formOf(name) || !(name in sent)) return true
+    if (!(name in sent)) return true
+    // What many edits bring to one list adds up, though each is short.
+    if (formOf(name)) return !isTooLarge([value])
     const size = sizeOf([name, value])
     if (size > room) return false
     room -= size

@@ -473,6 +473,12 @@ test('no record grows without an end by its notes or by fields that nobody knows
     action: 'update' as const,
     data: { [`junk_${round}`]: 'x'.repeat(900_000), account_name: `Bank ${round}` },
   }))
+  const loan = { entity: 'employee_loan', local_id: 'loan' } as const
+  const installments = [1, 2, 3].map(round => ({
+    ...loan,
+    action: 'update' as const,
+    data: { repayments: [{ id: `part${round}`, junk: 'x'.repeat(900_000) }] },
+  }))
   const notes = Array.from({ length: 60 }, (_, round) => ({
     ...bill,
     action: 'update' as const,
@@ -489,9 +495,12 @@ test('no record grows without an end by its notes or by fields that nobody knows
     { entity: 'stock_movements', action: 'create', local_id: 'delivery', data },
     { ...account, action: 'create', data: { account_name: 'Bank' } },
     ...edits,
+    { ...loan, action: 'create', data: { principal_amount: 900 } },
+    ...installments,
   ])
   expect(errors).toEqual([])
   const [[sold, small, ofVouchers], [bank]] = [await stored('sales'), await stored('accounts')]
+  const [lent] = await stored('employee_loans')
   const delivery = (await stored('stock_movements')).find(({ local_id }) => local_id === 'delivery')
   expect(sold).toMatchObject({ local_id: bill.local_id, total_amount: 150, of_a_newer_version: 1 })
   expect(ofVouchers?.gift_voucher_sales).toHaveLength(400)
@@ -503,5 +512,6 @@ test('no record grows without an end by its notes or by fields that nobody knows
   for (const record of [sold, small, profile]) expect(JSON.stringify(record).length).toBeLessThan(25_000)
   expect(bank).toMatchObject({ account_name: 'Bank 3' })
   expect(delivery).toMatchObject({ quantity: 5, stock_after: 15 })
-  for (const record of [sold, bank, delivery]) expect(JSON.stringify(record).length).toBeLessThan(1_000_000)
+  for (const record of [sold, bank, delivery, lent])
+    expect(JSON.stringify(record).length).toBeLessThan(1_000_000)
 })
