@@ -6,11 +6,13 @@ import { completeBranches } from './accounts/firstRecords'
 import { ensurePlatformOwner } from './accounts/platformOwner'
 import { type Config, ConfigError, readConfig } from './config'
 import { watchProcesses } from './console/processWatch'
+import { presentWorker } from './database/askers'
 import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
 import { acceptMore, MOST_WAITING } from './http/acceptMore'
 import { followCertificate } from './http/followCertificate'
+import { shareThread } from './http/threadShare'
 import { smsSender } from './messages/smsSender'
 import { startDailyTotals } from './push/dailyTotals'
 import { skipUsedIds } from './records/skipUsedIds'
@@ -35,8 +37,10 @@ async function start(): Promise<() => Promise<void>> {
     console.log(`Tavro is running at ${addressOf(config, app.server.address())}`)
     followCertificate(app.server, () => readConfig().tls)
     const stopDailyTotals = startDailyTotals(ground)
+    const stopSharing = shareThread(presentWorker)
     return async () => {
       stopDailyTotals()
+      stopSharing()
       acceptNoMore()
       await app.close()
       await noteEnd()

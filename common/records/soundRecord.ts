@@ -87,8 +87,14 @@ export const MOST_BYTES = 1_000_000
 const MOST_WITH_PICTURES = 4_000_000
 const EMBEDDED = /data:[^"\\]*/g
 
+/** Lists and structures take far more memory than their letters. */
+const MOST_HELD = 100_000
+
 /** Without its pictures, no record is nearly as large. Older devices send a list of them as text. */
-export const isTooLarge = (record: object) => JSON.stringify(record).replace(EMBEDDED, '').length > MOST_BYTES
+export function isTooLarge(record: object): boolean {
+  const json = JSON.stringify(record).replace(EMBEDDED, '')
+  return json.length > MOST_BYTES || json.replace(/[^[{]+/g, '').length > MOST_HELD
+}
 
 /**
  * Devices upload pictures and send their addresses. Where an older one sends many inside a record, it costs the pictures:

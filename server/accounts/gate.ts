@@ -1,9 +1,10 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
-import { askFor } from '../database/askers'
+import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
+import { awaitShare } from '../http/threadShare'
 import { digestOf, findSession, type Session } from './sessions'
 
 declare module 'fastify' {
@@ -64,6 +65,7 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     request.session = await askedBy(ground, request)
     requireSession(request)
   })
+  app.addHook('onRequest', request => awaitShare(workerOf(askersOf(request))))
   app.addHook('preHandler', (request, _reply, done) => askFor(askersOf(request), done))
 }
 

@@ -1,7 +1,15 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { awaitShare, noteWork } from '../http/threadShare'
 import { turnsOfEach } from '../http/turns'
 
-const askers = new AsyncLocalStorage<readonly string[]>()
+interface Asking {
+  /** Those whose turns are still to be taken. */
+  who: readonly string[]
+  /** Also when all turns are taken. */
+  worker: string
+}
+
+const askers = new AsyncLocalStorage<Asking>()
 /**
  * Changes of one business wait for each other anyway, and nobody's questions for them. The first asker has one turn less: he
  * may wait for somebody else's business, and those whom he works for go on.
@@ -15,7 +23,23 @@ const TURNS = {
  * Whatever `work` asks of the database, it asks for them. With hundreds of requests at once one person or business would
  * take all connections, and all others would wait behind them; so each has a few, and waits for his own.
  */
-export const askFor = <Result>(who: readonly string[], work: () => Result): Result => askers.run(who, work)
+export function askFor<Result>(who: readonly string[], work: () => Result): Result {
+  const [worker, begun] = [workerOf(who), performance.now()]
+  try {
+    return askers.run({ who, worker }, work)
+  } finally {
+    noteWork(worker, begun)
+  }
+}
+
+/** For whom the server's thread works at the moment. */
+export const presentWorker = (): string => askers.getStore()?.worker ?? ''
+
+/** Who has the thread for all that they do. A founder has it for himself: he can still dismiss whoever keeps it busy. */
+export const workerOf = ([person = '', ...others]: readonly string[]): string => {
+  const founder = others.at(-1) ?? person
+  return isFounder(person, founder) ? person : founder
+}
 
 const takeTurnAt = turnsOfEach(3)
 
@@ -28,12 +52,12 @@ export const atBusiness = <Result>(place: string, work: () => Promise<Result>): 
   inTurn('transaction', () => takeTurnAt(place, work))
 
 /** The last of them, which is the founder of somebody who is signed in. */
-export const presentAsker = (): string => askers.getStore()?.at(-1) ?? ''
+export const presentAsker = (): string => askers.getStore()?.who.at(-1) ?? ''
 
 /** He can end what his staff do, also once they have used up what all of them may. */
 export const isFounder = (person: string, founder: string) => person.replace('person', 'founder') === founder
 
-export const presentAskers = () => ({ person: askers.getStore()?.[0] ?? '', founder: presentAsker() })
+export const presentAskers = () => ({ person: askers.getStore()?.who[0] ?? '', founder: presentAsker() })
 
 /** What is asked within `work` has its place already. */
 export function inTurn<Result>(
@@ -41,7 +65,11 @@ export function inTurn<Result>(
   work: () => Promise<Result>,
   place: 'first' | 'next' = 'first',
 ): Promise<Result> {
-  const [one, ...others] = askers.getStore() ?? []
-  if (one === undefined) return work()
-  return TURNS[kind][place](one, () => askers.run(others, () => inTurn(kind, work, 'next')))
+  const { who = [], worker = '' } = askers.getStore() ?? {}
+  const [one, ...others] = who
+  if (one !== undefined)
+    return TURNS[kind][place](one, () =>
+      askers.run({ who: others, worker }, () => inTurn(kind, work, 'next')),
+    )
+  return place === 'next' ? awaitShare(worker).then(work) : work()
 }

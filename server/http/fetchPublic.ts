@@ -3,7 +3,10 @@ import { request } from 'node:https'
 import { isIP, type LookupFunction } from 'node:net'
 import { RequestFilteringHttpsAgent } from 'request-filtering-agent'
 import { isLocalHost } from '../../common/text/publicOrigin'
+import { presentWorker } from '../database/askers'
+import { cut } from './heldBytes'
 import { LEAST_BYTES_OF_PIECE } from './readRequests'
+import { awaitShare } from './threadShare'
 
 export interface PublicRequest {
   method?: 'GET' | 'POST'
@@ -62,6 +65,7 @@ export function isPublicAddress(address: string): boolean {
  * it. Only a GET follows redirects. Throws where there is no whole answer within the limits.
  */
 export const fetchPublic: FetchPublic = async (address, asked = {}) => {
+  await awaitShare(presentWorker())
   const signal = AbortSignal.timeout(asked.timeoutInMs ?? 15_000)
   for (let url = new URL(address), redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     const { location, ...answer } = await ask(url, asked, signal)
@@ -76,10 +80,14 @@ function ask(url: URL, { method, headers, body, mostBytes = 100_000 }: PublicReq
   if (url.protocol !== 'https:') throw new Error('Only https addresses are called.')
   return new Promise<PublicAnswer & { location?: string }>((resolve, reject) => {
     let work = 0
+    function end(why: string): void {
+      reject(new Error(why))
+      if (call.socket) cut(call.socket)
+    }
     /** An answer may come byte by byte, or begin with hints without an end. */
-    const takePiece = (bytes: number) => {
+    function takePiece(bytes: number): void {
       work += Math.max(bytes, LEAST_BYTES_OF_PIECE)
-      if (work > 2 * mostBytes) call.destroy(new Error('The answer takes too much work to be read.'))
+      if (work > 2 * mostBytes) end('The answer takes too much work to be read.')
     }
     const call = request(url, { method, headers, agent, signal, lookup }, answer => {
       const chunks: Buffer[] = []
@@ -87,7 +95,7 @@ function ask(url: URL, { method, headers, body, mostBytes = 100_000 }: PublicReq
       answer.on('data', (chunk: Buffer) => {
         takePiece(chunk.length)
         size += chunk.length
-        if (size > mostBytes) call.destroy(new Error('The answer is too large.'))
+        if (size > mostBytes) end('The answer is too large.')
         else chunks.push(chunk)
       })
       answer.on('error', reject)

@@ -1,12 +1,14 @@
 import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
 import type { FastifyError, FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
-import { answererOf, limitPerMinute } from './addressLimit'
+import { workerOf } from '../database/askers'
+import { answererOf, askersOf, limitPerMinute } from './addressLimit'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
 import { isTooLong, limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
 import { readInTurn } from './largeTexts'
 import { Refusal } from './refusal'
 import { receiveFile } from './streamedUpload'
+import { noteWork } from './threadShare'
 import { turnsOfEach } from './turns'
 
 /** Networks cut a body into larger ones. */
@@ -79,12 +81,15 @@ export async function readRequests(
     const refusal = refusalFor(request, body)
     if (refusal) return done(refusal)
     inTurn(request, body, text => {
+      const begun = performance.now()
       let value: unknown
       try {
         // Some requests name JSON as their type and send no body.
         value = text.length === 0 ? undefined : readCleanJson(String(text))
       } catch {
         return done(new Refusal(400, UNREADABLE))
+      } finally {
+        noteWork(workerOf(askersOf(request)), begun)
       }
       done(null, value)
     })

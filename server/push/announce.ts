@@ -12,8 +12,10 @@ import { getBusinessTimeZone, toEpochMs } from '../../common/time/time'
 import type { Person } from '../accounts/people'
 import { findMemberById } from '../accounts/rights'
 import type { Session } from '../accounts/sessions'
-import type { Queries } from '../database/database'
+import { presentAsker } from '../database/askers'
+import type { Database, Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { fairTurns } from '../http/turns'
 import { knowsCloses } from '../records/effects/bookedByClose'
 import { findDebtor } from '../records/effects/debtors'
 import { tokensOn } from '../records/effects/exchangeTokens'
@@ -203,15 +205,27 @@ const PAY: readonly Kind[] = ['employees', 'employee_earnings_items']
 const isSettled = ({ kind, record, before }: Happening) =>
   before && (PAY.includes(kind) || (record.cheq_status ?? null) !== (before.cheq_status ?? null))
 
+/** Each looks through the names of all staff, who may be tens of thousands. */
+const takeTurn = fairTurns(4)
+
 async function tellOwners(
   ground: Ground,
   businessId: number,
   senderId: number,
   happenings: Happening[],
 ): Promise<void> {
-  const { database } = ground
-  const recipients = await listRecipients(database, businessId)
+  const recipients = await listRecipients(ground.database, businessId)
   if (recipients.length === 0) return
+  const write = () => writeNotices(ground.database, businessId, senderId, happenings)
+  await tellRecipients(ground, recipients, await takeTurn(presentAsker(), write))
+}
+
+async function writeNotices(
+  database: Database,
+  businessId: number,
+  senderId: number,
+  happenings: Happening[],
+): Promise<Notice[]> {
   const role = (await findMemberById(database, senderId, businessId))?.role
   const isOwner = role === 'owner'
   // What an owner gives back to a server that has lost it was told when it was new.
@@ -221,7 +235,7 @@ async function tellOwners(
   const news = made
     .filter(one => isNews(one) && (isOwner || !changesPay(one)))
     .filter(one => !(isOwner && isSettled(one)))
-  if (news.length + ofPay.length === 0) return
+  if (news.length + ofPay.length === 0) return []
   const [business] = await listRecords(database, 'businesses', businessId)
   const branches = await listRecords(database, 'branches', businessId)
   const timeZone = getBusinessTimeZone(business?.timezone || null)
@@ -231,7 +245,7 @@ async function tellOwners(
   // An account that several share is nobody's name.
   const isShared = own.filter(one => one.is_employee).length > 1
   const isSenders = (name: string) =>
-    own.some(one => one.name === plainText(name) && !(isShared && one.is_employee))
+    own.some(one => one.name === comparedName(name) && !(isShared && one.is_employee))
   const notices: Notice[] = []
   const late: Notice[] = []
   const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
@@ -283,7 +297,7 @@ async function tellOwners(
       // Nobody silences the others, nor this one.
       unreadable(error)
     }
-  await tellRecipients(ground, recipients, [...notices, ...late, ...failed])
+  return [...notices, ...late, ...failed]
 }
 
 interface Account {
@@ -293,22 +307,26 @@ interface Account {
   is_employee: boolean
 }
 
+/** Longer ones differ in what nobody reads. */
+const LETTERS_OF_A_NAME = 200
+const comparedName = (name: unknown) => plainText(name).slice(0, LETTERS_OF_A_NAME)
+
 /** Those of a business, by each name that tills may print of them. */
 const readAccounts = (queries: Queries, businessId: number) =>
   queries.query<Account>(
-    `select people.id, lower(trim(name)) as name, false as is_employee
+    `select people.id, left(lower(trim(name)), $2) as name, false as is_employee
        from people, unnest(array[full_name, username]) as name
       where people.id in (select (data->>'user_id')::bigint from business_users where business_id = $1)
       union
      select case when data->>'linked_user_id' ~ '^[1-9][0-9]{0,15}$' then (data->>'linked_user_id')::bigint end,
-            lower(trim(coalesce(data->>'full_name', data->>'name'))), true
+            left(lower(trim(coalesce(data->>'full_name', data->>'name'))), $2), true
        from employees where business_id = $1 and deleted_at is null`,
-    [businessId],
+    [businessId, LETTERS_OF_A_NAME],
   )
 
 /** Or somebody whom nobody knows: only an owner may call his staff as he likes. */
 function namesOther(record: ShopRecord, senderId: number, accounts: Account[], isOwner: boolean): boolean {
-  const name = plainText(cashierOf(record))
+  const name = comparedName(cashierOf(record))
   if (accounts.some(one => one.id === senderId && one.name === name)) return false
   const ids = [record.cashier_id, record.created_by].map(Number)
   const isStaffs = accounts.some(one => one.id === null && one.name === name)

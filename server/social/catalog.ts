@@ -1,4 +1,3 @@
-import { setImmediate } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { toCents, toRupees } from '../../common/money'
 import { uploadPath } from '../../common/pictures/pictureKinds'
@@ -6,6 +5,7 @@ import type { ShopRecord } from '../../common/records/kinds'
 import type { CatalogItem, CatalogOutcome } from '../../common/social/answers'
 import { publicImageUrl } from '../../common/social/publicImageUrl'
 import { readNumber } from '../../common/text/numbers'
+import { pauses } from '../http/pauses'
 import { fairTurns } from '../http/turns'
 import { type RecordRow, toRecord } from '../records/read'
 import { readShop, type Shop } from '../shopfront/shop'
@@ -100,9 +100,9 @@ async function readChanges(link: Link, { full, productId, photo }: Scope) {
   )
   const left = new Map(sentRows.map(sent => [sent.product_id, sent]))
   const changes: (Sent & { isGone?: boolean })[] = []
-  for (const [index, row] of rows.entries()) {
-    // Tills are served in between.
-    if (index % BATCH_SIZE === 0) await setImmediate()
+  const pause = pauses()
+  for (const row of rows) {
+    await pause()
     const before = left.get(row.id)
     left.delete(row.id)
     const chosen = photo ?? before?.photo ?? null
