@@ -88,7 +88,7 @@ const MOST_WITH_PICTURES = 4_000_000
 const EMBEDDED = /data:[^"\\]*/g
 
 /** Lists and structures take far more memory than their letters. */
-const MOST_HELD = 100_000
+const MOST_HELD = 40_000
 
 /** Without its pictures, no record is nearly as large. Older devices send a list of them as text. */
 export function isTooLarge(record: object): boolean {

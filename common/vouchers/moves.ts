@@ -49,7 +49,9 @@ export function voucherMovesOf(sale: Sale): VoucherMove[] {
  * A second sale of one voucher changes nothing.
  */
 export function applyVoucherMove(before: GiftVoucher, move: VoucherMove, zone?: ZoneArgument): GiftVoucher {
-  const voucher = { ...before, booked_sales: [...new Set([...before.booked_sales, move.saleLocalId])] }
+  // A bill may name a voucher often, and a voucher may have paid thousands of bills.
+  const isBooked = before.booked_sales.includes(move.saleLocalId)
+  const voucher = isBooked ? before : { ...before, booked_sales: [...before.booked_sales, move.saleLocalId] }
   const sum = readCents(voucher.movement_sum)
   if (!move.sold) return withSum(voucher, sum - move.spentCents)
   if (voucher.sold_at) return voucher

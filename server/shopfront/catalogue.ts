@@ -126,6 +126,9 @@ type Among = 'visible' | 'available'
 const productsOf = (among: Among) =>
   `from products product where business_id = $1 and ${among === 'visible' ? SHOWN : 'deleted_at is null'}`
 
+/** Nobody looks through more, and all go to each shopper. */
+const MOST_NAMES = 5000
+
 /** Those that have products, each with the photo of one of them. */
 export function listShopCategories(queries: Queries, businessId: number, among: Among = 'visible') {
   return queries.query<ShopCategory>(
@@ -133,7 +136,7 @@ export function listShopCategories(queries: Queries, businessId: number, among: 
        from (select data->>'category_id' as id, count(*) as product_count, min(data->'product_images'->>0) as image_url
                ${productsOf(among)} group by 1) used
        join categories category on ${isCategoryOf('used.id')}
-      order by lower(category.data->>'category_name'), category.id`,
+      order by lower(category.data->>'category_name'), category.id limit ${MOST_NAMES}`,
     [businessId],
   )
 }
@@ -146,7 +149,7 @@ export async function readShopCollections(
   const named = (names: string) =>
     queries.query<{ id: string; name: string }>(
       `select min(name) as id, min(name) as name from (select ${names} as name ${productsOf(among)}) names
-        where name is not null group by lower(name) order by lower(name)`,
+        where length(name) <= 200 group by lower(name) order by lower(name) limit ${MOST_NAMES}`,
       [businessId],
     )
   const [categories, brand, tag] = await Promise.all([

@@ -252,10 +252,10 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
  */
 function addConsequences({ records, happened }: Pick<Work, 'records' | 'happened'>, from = happened.length) {
   const own = new Map(happened.slice(from).map(one => [one.record.id, one]))
-  const names = [...own.values()].map(({ record }) => String(record.local_id ?? record.id))
+  const names = new Set([...own.values()].map(({ record }) => String(record.local_id ?? record.id)))
   for (const { kind, before, after } of records.takeChanged().values()) {
     const direct = own.get(after.id)
-    const isOfExpense = kind === 'transactions' && names.includes(String(expenseOf(after)))
+    const isOfExpense = kind === 'transactions' && names.has(String(expenseOf(after)))
     if (isOfExpense || !movesMoney(kind, before, after)) continue
     if (direct) direct.record = after
     else happened.push({ kind, record: after, before, sent: {}, at: records.time.toISOString() })
