@@ -59,6 +59,9 @@ const placeChanges = place.omit({ branch_id: true }).partial().extend({
   deleted_at: z.string().nullish(),
 })
 
+/** What an edit of them can change. Somebody may send any other names with it, and they would be remembered for good. */
+const EDITED = new Set(['items', ...Object.keys(accountChanges.shape), ...Object.keys(placeChanges.shape)])
+
 /** Staff accounts, their places and rights. After a refusal the device gets the true record back. */
 export async function changePeople(
   config: Config,
@@ -148,7 +151,7 @@ async function applyToPeople(
   const kept = newer.some(name => PLACE.includes(name)) ? [...new Set([...newer, ...PLACE])] : newer
   const standing = record ? pick(record, kept) : {}
   await editPeople(employer, change, targetId, { ...data, ...standing })
-  const names = Object.keys(change.fields).filter(name => !kept.includes(name))
+  const names = Object.keys(change.fields).filter(name => EDITED.has(name) && !kept.includes(name))
   await writeRecords(database, businessId, records =>
     rememberChanges(records, businessId, [{ id: targetId, key, names, by: deviceId }]),
   )
