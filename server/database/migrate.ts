@@ -19,6 +19,10 @@ const migrations = Object.entries(files)
 export async function migrate(database: Database, steps = migrations): Promise<void> {
   await database.transaction(async tx => {
     await tx.query('select pg_advisory_xact_lock(20260102)')
+    // The index of a large table is sorted on the disk. Only our own database lets us set this.
+    await tx.query(
+      `select set_config('temp_file_limit', '-1', true) where current_setting('is_superuser') = 'on'`,
+    )
     await tx.query(
       'create table if not exists migrations (name text primary key, done_at timestamptz not null default now())',
     )

@@ -131,6 +131,8 @@ async function run(
   const settings = ['listen_addresses=', 'unix_socket_directories=.', 'timezone=UTC', 'log_timezone=UTC']
   // The server hears of failed statements itself; nothing cuts this file while it runs.
   settings.push('log_min_messages=log')
+  // One question about very many records would fill the disk, and no shop could sell. It fails beyond that, alone.
+  settings.push('temp_file_limit=2GB')
   if (!durable) settings.push(...WITHOUT_DISK_SYNCS)
   if ((statSync(logFile, { throwIfNoEntry: false })?.size ?? 0) > 10_000_000) rmSync(logFile)
   // Errors in it name what was to be stored.

@@ -11,7 +11,8 @@ import { askedPlace } from '../sync/reads'
 const id = z.coerce.number().int().positive().optional()
 const summaryQuery = z.object({ business_id: id, branch_id: id })
 
-const plain = (text: string) => `nullif(lower(trim(${text})), '')`
+/** The names of all products are sorted. */
+const plain = (text: string) => `nullif(left(lower(trim(${text})), 500), '')`
 
 /** Counts as `summarizeInSteps` does on a device. */
 const SUMMARY = `
