@@ -38,9 +38,12 @@ export function voucherMovesOf(sale: Sale): VoucherMove[] {
     code: compactVoucherCode(sold.code),
     sold,
   }))
-  const spends = readStoredList<Record<string, unknown>>(sale.gift_vouchers)
-    .map(({ code, amount }) => ({ ...bill, code: compactVoucherCode(code), spentCents: centsOf(amount) }))
-    .filter(spend => spend.spentCents > 0)
+  const spent = new Map<string, number>()
+  for (const { code, amount } of readStoredList<Record<string, unknown>>(sale.gift_vouchers))
+    spent.set(compactVoucherCode(code), (spent.get(compactVoucherCode(code)) ?? 0) + centsOf(amount))
+  const spends = [...spent]
+    .filter(([, cents]) => cents > 0)
+    .map(([code, cents]) => ({ ...bill, code, spentCents: Math.min(cents, MOST_CENTS) }))
   return [...sales, ...spends].slice(0, MOST_ON_A_BILL)
 }
 

@@ -62,7 +62,7 @@ export async function linkProducts(queries: Queries, entries: ImportProgressEntr
   const receipts = entries.flatMap(entry => entry.receipts ?? [])
   if (receipts.length === 0) return
   const products = await queries.query<{ key: string; id: number; item_code: string | null }>(
-    `select business_id || ':' || local_id as key, id, data->>'item_code' as item_code from products
+    `select business_id || ':' || local_id as key, id, left(data->>'item_code', 200) as item_code from products
       where (business_id, local_id) in (select * from unnest($1::bigint[], $2::text[]))`,
     [receipts.map(one => one.business_id), receipts.map(one => one.product_local_id)],
   )

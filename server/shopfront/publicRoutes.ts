@@ -91,9 +91,11 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
       const shop = await requireOpenShop(database, request)
       if (!mayOrder(`${shop.business_id} ${networkOf(request.ip)}`))
         throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
-      if (!mayKeep(lineOf(request.ip), goodsOf(request.body)))
-        throw new Refusal(429, 'Too many orders today. Please go on tomorrow.')
+      const line = lineOf(request.ip)
+      if (!mayKeep(line, 0)) throw new Refusal(429, 'Too many orders today. Please go on tomorrow.')
       const { news, ...placed } = await placeOrder(database, shop, source, request.body)
+      // What was refused keeps nothing, and others share the line.
+      mayKeep(line, goodsOf(request.body))
       if (news) announceOrder(ground, shop, placed, news)
       return placed
     })

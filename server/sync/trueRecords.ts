@@ -42,7 +42,8 @@ type Found = { kind: Kind; record: ShopRecord }
  */
 export async function trueRecordRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   app.post('/api/v1/sync/records', async (request, reply) => {
-    const { business_id, records } = question.parse(request.body)
+    const { business_id, records: named } = question.parse(request.body)
+    const records = [...new Map(named.map(one => [JSON.stringify(one), one])).values()]
     const member = await requireMember(database, requireSession(request), business_id)
     const isOpen = ({ kind, record, record: { branch_id } }: Found) =>
       branch_id === null || goesToEveryBranch(kind, record) || hasBranchAccess(member, branch_id)

@@ -92,8 +92,10 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
         }
     vouchers.set(move.code, voucher)
     if (isFirstSale) unspent.set(bill, (unspent.get(bill) ?? 0) - paidCents)
+    const { business_id, id, balance } = voucher
     movements.push({
-      voucher,
+      // Without the bills that it has paid: there may be thousands, and thousands of movements.
+      voucher: { business_id, id, balance },
       type: move.sold ? 'sale' : 'redeem',
       amount: isFirstSale
         ? toRupees(paidCents)

@@ -109,7 +109,7 @@ export async function storeVouchers(records: RecordWriter, vouchers: GiftVoucher
 
 export interface Movement extends Partial<Pick<VoucherHistoryEntry, 'bill_number' | 'note'>> {
   /** As it is after the movement. */
-  voucher: GiftVoucher
+  voucher: Pick<GiftVoucher, 'business_id' | 'id' | 'balance'>
   type: VoucherHistoryEntry['type']
   amount: number
   created_at: string
