@@ -66,9 +66,13 @@ export async function importRoutes(app: FastifyInstance, ground: Ground): Promis
     return file
   }
 
-  const answerState = (request: FastifyRequest, key: FileKey): Promise<StateAnswer> =>
-    takeTurn(String(answererOf(requireSession(request).person)), async () => {
+  const inTurn = <Answer>(request: FastifyRequest, read: () => Promise<Answer>) =>
+    takeTurn(String(answererOf(requireSession(request).person)), () => {
       requireAsker(request)
+      return read()
+    })
+  const answerState = (request: FastifyRequest, key: FileKey) =>
+    inTurn(request, async (): Promise<StateAnswer> => {
       const [state, file] = await Promise.all([readState(database, key), findListed(request, key)])
       return { ...state, file }
     })
@@ -85,7 +89,7 @@ export async function importRoutes(app: FastifyInstance, ground: Ground): Promis
   })
 
   app.get(`${IMPORTS_PATH}/rows`, request =>
-    listRows(database, requireSession(request), rowsForm.parse(request.query)),
+    inTurn(request, () => listRows(database, requireSession(request), rowsForm.parse(request.query))),
   )
 
   app.get(`${FILE}/state`, async request => answerState(request, await askedFile(request)))
