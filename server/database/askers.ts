@@ -71,5 +71,13 @@ export function inTurn<Result>(
     return TURNS[kind][place](one, () =>
       askers.run({ who: others, worker }, () => inTurn(kind, work, 'next')),
     )
-  return place === 'next' ? awaitShare(worker).then(work) : work()
+  return place === 'next' ? sharing(worker, work) : work()
+}
+
+/** What is done with an answer is work, too: of many that were asked at once only the first would wait. */
+async function sharing<Result>(worker: string, work: () => Promise<Result>): Promise<Result> {
+  await awaitShare(worker)
+  const result = await work()
+  await awaitShare(worker)
+  return result
 }

@@ -1,7 +1,7 @@
 import type { Config } from '../config'
 import type { Database } from '../database/database'
 import type { SendSms } from '../messages/smsSender'
-import type { FetchPublic } from './fetchPublic'
+import type { FetchPublic } from './callOutside'
 
 /** What every route may stand on. */
 export interface Ground {

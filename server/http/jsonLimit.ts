@@ -25,7 +25,7 @@ const NETWORKS_OF_A_LINE = 4
 const PARTS_OF_A_NETWORK = 300_000
 /** It has five, and many homes may share one address: so small texts are counted by themselves. */
 const PARTS_OF_A_SIGN_IN = 20
-/** Of larger texts all strangers together get no more than one network: a single line may have many. */
+/** Of larger texts a line gets no more than one of its networks. It may have many. */
 const FEW_PARTS = 500
 
 export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute.'
@@ -45,7 +45,9 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
     const parts = Math.max(signs, text.length / BYTES_PER_PART)
     if (!sender.session) {
       if (parts < PARTS_OF_A_SIGN_IN) return mayNetwork(`sign-ins of ${network}`, parts)
-      return mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork('all strangers', parts))
+      return (
+        mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork(`line ${lineOf(sender.ip)}`, parts))
+      )
     }
     const [person = '', business = '', founder = ''] = askersOf(sender)
     const isBulk = parts > PARTS_OF_SALES

@@ -12,7 +12,7 @@ import { noteWork } from './threadShare'
 import { turnsOfEach } from './turns'
 
 /** Networks cut a body into larger ones. */
-export const LEAST_BYTES_OF_PIECE = 1000
+const LEAST_BYTES_OF_PIECE = 1000
 
 /** Of one founder and his staff. */
 const REFUSED_FORMS_PER_MINUTE = 100

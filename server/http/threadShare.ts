@@ -5,9 +5,9 @@ import { turnsOfEach } from './turns'
 /** What one has of the thread in the long run, while it is busy. */
 const SHARE = 0.25
 /** A till that comes back after a week has thousands of bills to send. */
-const FREE_MS = 20_000
+const FREE_MS = 10_000
 /** Nobody waits longer for what he has had than this takes to be forgiven. */
-const MOST_MS = 40_000
+const MOST_MS = 30_000
 const BUSY = 0.7
 const LOOK_EVERY_MS = 1000
 /** Measuring costs each sale a twentieth. */

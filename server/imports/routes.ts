@@ -27,6 +27,8 @@ const FILE = `${IMPORTS_PATH}/:fileId`
 
 /** Of a full list it has megabytes, and somebody may ask for it over and over. */
 const takeTurn = fairTurns(2)
+/** A workbook takes seconds to be written. */
+const takeTurnToWrite = fairTurns(2)
 
 export async function importRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
@@ -66,8 +68,8 @@ export async function importRoutes(app: FastifyInstance, ground: Ground): Promis
     return file
   }
 
-  const inTurn = <Answer>(request: FastifyRequest, read: () => Promise<Answer>) =>
-    takeTurn(String(answererOf(requireSession(request).person)), () => {
+  const inTurn = <Answer>(request: FastifyRequest, read: () => Promise<Answer>, take = takeTurn) =>
+    take(String(answererOf(requireSession(request).person)), () => {
       requireAsker(request)
       return read()
     })
@@ -143,7 +145,8 @@ export async function importRoutes(app: FastifyInstance, ground: Ground): Promis
   })
 
   app.get(`${FILE}/workbook`, async (request, reply) => {
-    const bytes = await writeWorkbook(database, await askedFile(request))
+    const key = await askedFile(request)
+    const bytes = await inTurn(request, () => writeWorkbook(database, key), takeTurnToWrite)
     return reply.type(WORKBOOK_TYPE).send(bytes)
   })
 

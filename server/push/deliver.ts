@@ -146,14 +146,21 @@ export async function deliver(ground: Ground, to: Subscription, notice: Notice):
     const { status } = await (ground.fetchPublic ?? fetchPublic)(endpoint, { method: 'POST', headers, body })
     if (status === 404 || status === 410)
       await ground.database.query('delete from push_subscriptions where endpoint = $1', [endpoint])
-    else if (status >= 300) console.warn(`${new URL(endpoint).host} refused a push message with ${status}`)
+    else if (status >= 300) warn(`${new URL(endpoint).host} refused a push message with ${status}`)
     return status < 300
   } catch (error) {
     // The rest of the address is the device's secret.
-    console.warn(
-      `No push message for ${new URL(endpoint).host}:`,
-      error instanceof Error ? error.message : error,
-    )
+    warn(`No push message for ${new URL(endpoint).host}: ${error instanceof Error ? error.message : error}`)
     return false
   }
+}
+
+const WARN_EVERY_MS = 1000
+let warnedAt = 0
+
+/** Anybody may name addresses that take nothing, and nothing cuts the server's output while it runs. */
+function warn(text: string): void {
+  if (Date.now() - warnedAt < WARN_EVERY_MS) return
+  warnedAt = Date.now()
+  console.warn(text)
 }

@@ -27,7 +27,9 @@ test('a business has one receipt template, which its owner changes and all its s
   expect((await other.owner.call('GET', PATH)).body).toEqual({ settings: {}, ...about })
 
   expect((await cashier.call('PUT', PATH, { footer_message: 'Mine' })).status).toBe(403)
-  expect((await owner.call('PUT', PATH, { junk: ['x'.repeat(100_000)] })).status).toBe(422)
+  expect((await owner.call('PUT', PATH, { junk: 'x'.repeat(200_000) })).status).toBe(422)
+  const page = { logo_preview: `data:image/png;base64,${'&'.repeat(100)}` }
+  expect((await owner.call('PUT', PATH, page)).status).toBe(422)
   const refused = await owner.call('PUT', PATH, { logo_preview: 'https://example.com/logo.png' })
   expect(refused).toMatchObject({ status: 422, body: { detail: 'Please choose a picture for the logo.' } })
 })

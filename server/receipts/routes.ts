@@ -11,21 +11,24 @@ import { askedPlace } from '../sync/reads'
 
 const PATH = '/api/v1/receipt-settings'
 
-/** Pages show the logos on every device, so nothing but a picture may stand there. */
+/** A file of a megabyte has a third of it. */
+const MOST_LETTERS_OF_A_LOGO = 4_000_000
+
+/** Pages show the logos on every device and under each bill's link, so nothing but a picture may stand there. */
 const picture = z
   .string()
-  .regex(/^(data:image\/|$)/, 'Please choose a picture for the logo.')
+  .max(MOST_LETTERS_OF_A_LOGO, 'This logo is too large. Please choose a smaller picture.')
+  .regex(/^(data:image\/[\w.+-]+;base64,[\w+/=]*|)$/, 'Please choose a picture for the logo.')
   .nullish()
 
-/** Everybody who opens a bill's page has it read. */
-const MOST_BESIDE_TEXTS = 100_000
+/** Everybody who opens a bill's page has it read. The dots of the largest logo take 120,000. */
+const MOST_BESIDE_LOGOS = 200_000
 
 const templateForm = z
   .looseObject({ logo_preview: picture, logo_original_dataurl: picture })
   .refine(
-    form =>
-      JSON.stringify(Object.values(form).filter(value => typeof value !== 'string')).length <=
-      MOST_BESIDE_TEXTS,
+    ({ logo_preview, logo_original_dataurl, ...others }) =>
+      JSON.stringify(others).length <= MOST_BESIDE_LOGOS,
     'This receipt template is too large.',
   )
 

@@ -1,5 +1,5 @@
 import { domainProof } from '../../common/shop/settings'
-import { resolver } from '../http/fetchPublic'
+import { resolver } from '../http/callOutside'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 

@@ -252,8 +252,10 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     'what a bill has not taken from its voucher, since it names too many others',
     'Rs. 84,999.99 · sent by',
     async shop => {
-      const code = await buyVoucher(shop, 85_000)
-      const gift_vouchers = [0.01, 84_999.99].map(amount => ({ code, amount }))
+      const gift_vouchers = [
+        { code: await buyVoucher(shop, 85_000), amount: 0.01 },
+        { code: await buyVoucher(shop, 85_000), amount: 84_999.99 },
+      ]
       const gift_voucher_sales = Array(999).fill({ code: 'A' })
       await shop.sell('A1', { payment_method: 'gift_voucher', gift_vouchers, gift_voucher_sales })
     },

@@ -4,7 +4,7 @@ import http from 'node:http'
 import { syncBuiltinESMExports } from 'node:module'
 import { type AddressInfo, createServer } from 'node:net'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { fetchPublic } from './fetchPublic'
+import { callOutside } from './callOutside'
 
 test('no form of a private address is ever connected to', async () => {
   let connections = 0
@@ -18,7 +18,7 @@ test('no form of a private address is ever connected to', async () => {
 
   for (const host of ['127.0.0.1', 'localhost', '2130706433', '[::ffff:127.0.0.1]', '0.0.0.0'])
     for (const scheme of ['https', 'http'])
-      await expect(fetchPublic(`${scheme}://${host}:${port}/`), host).rejects.toThrow()
+      await expect(callOutside(`${scheme}://${host}:${port}/`), host).rejects.toThrow()
   expect(connections).toBe(0)
 })
 
@@ -29,7 +29,7 @@ test('a name whose server is silent keeps no thread from the names of others', a
     inThread.mockRestore()
     syncBuiltinESMExports()
   })
-  await expect(fetchPublic('https://nobody.invalid/', { timeoutInMs: 500 })).rejects.toThrow()
+  await expect(callOutside('https://nobody.invalid/', { timeoutInMs: 500 })).rejects.toThrow()
   expect(inThread).not.toHaveBeenCalled()
 })
 
@@ -52,6 +52,6 @@ test.each([
       http.request({ host: '127.0.0.1', port, signal }, onAnswer),
   }))
   vi.resetModules()
-  const { fetchPublic } = await import('./fetchPublic')
-  await expect(fetchPublic('https://pictures.example/')).rejects.toThrow('too much work')
+  const { callOutside } = await import('./callOutside')
+  await expect(callOutside('https://pictures.example/')).rejects.toThrow('too much work')
 })
