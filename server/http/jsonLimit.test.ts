@@ -8,15 +8,19 @@ function openLimit() {
   return limitJson(app as unknown as FastifyInstance)
 }
 
-test('strangers of many networks send no more large texts than those of one, and sign in beside them', () => {
+test('strangers of many networks of a line send no more large texts than those of one, and others do not wait for them', () => {
   const mayBeRead = openLimit()
-  const sends = (bytes: number, sign: string) =>
+  const sends = (bytes: number, sign: string, line = 1) =>
     Array.from({ length: 10 }, (_, network) =>
-      mayBeRead({ session: undefined, ip: `2001:db8:${network}::1` } as never, Buffer.alloc(bytes, sign)),
+      mayBeRead(
+        { session: undefined, ip: `2001:db8:${line}:${network}00::1` } as never,
+        Buffer.alloc(bytes, sign),
+      ),
     ).filter(Boolean).length
   expect(sends(99_000, ',')).toBe(3)
   expect(sends(3_900_000, 'a')).toBe(0)
   expect(sends(5, ',')).toBe(10)
+  expect(sends(99_000, ',', 2)).toBe(3)
 })
 
 test('a person sends two of the longest texts a minute, however few parts they have, and bills beside them', () => {
