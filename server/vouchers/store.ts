@@ -95,6 +95,9 @@ export async function generateVouchers(
 
 /** Stores what sales, spends, adjustments and a cancellation change. */
 export async function storeVouchers(records: RecordWriter, vouchers: GiftVoucher[]): Promise<void> {
+  const json = JSON.stringify(vouchers)
+  // Each keeps the bills that it has paid, and somebody may pay thousands with one.
+  records.countRewritten([{ bytes: json.length }])
   await records.query(
     `update gift_vouchers stored
         set (balance, movement_sum, booked_sales, status, expiry_date, discount_percent, sold_at, sold_amount,
@@ -103,7 +106,7 @@ export async function storeVouchers(records: RecordWriter, vouchers: GiftVoucher
              new.sold_at, new.sold_amount, new.sold_sale_id, $2)
        from jsonb_populate_recordset(null::gift_vouchers, $1) new
       where stored.business_id = new.business_id and stored.id = new.id`,
-    [JSON.stringify(vouchers), records.time],
+    [json, records.time],
   )
 }
 
