@@ -5,6 +5,8 @@ import type { Ground } from '../http/ground'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
 import { awaitShare } from '../http/threadShare'
+import { turnsOfEach } from '../http/turns'
+import { untilAnswered } from '../http/untilAnswered'
 import { digestOf, findSession, type Session } from './sessions'
 
 declare module 'fastify' {
@@ -28,6 +30,8 @@ const MAX_PUBLIC_BODY_BYTES = 100_000
 /** A whole shop comes from one address, with the log entries of a day offline. A large body counts as many small ones. */
 const PUBLIC_PORTIONS_PER_MINUTE = 1200
 const PORTION_BYTES = 20_000
+/** What one reads stays in memory until it is answered, and anybody may ask for the same long list thousands of times. */
+const QUESTIONS_AT_ONCE = 12
 
 /** Known before the body is read. One that keeps its length for itself counts as the largest that may come. */
 function portionsOf({ headers, routeOptions }: FastifyRequest): number {
@@ -66,7 +70,15 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     requireSession(request)
   })
   app.addHook('onRequest', request => awaitShare(workerOf(askersOf(request))))
-  app.addHook('preHandler', (request, _reply, done) => askFor(askersOf(request), done))
+  const takeTurn = turnsOfEach(QUESTIONS_AT_ONCE)
+  const answered = untilAnswered(app)
+  app.addHook('preHandler', (request, _reply, done) => {
+    const askers = askersOf(request)
+    const begin = () => askFor(askers, done)
+    const isQuestion = request.session && request.method === 'GET' && !request.headers.upgrade
+    if (isQuestion) void takeTurn(workerOf(askers), () => answered(request, begin))
+    else begin()
+  })
 }
 
 export function requireSession(request: FastifyRequest): Session {

@@ -2,11 +2,10 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { answererOf, networkOf } from './addressLimit'
 import { hasMoreParts } from './jsonLimit'
 import { fairTurns } from './turns'
+import { untilAnswered } from './untilAnswered'
 
 /** Twenty bills of thirty lines have as many. */
 const FEW_PARTS = 10_000
-/** Whoever takes longer waits for the database, and keeps the others no further. */
-const MOST_MS = 20_000
 
 /** What one of them takes until it is answered, in time and memory, may be a hundred times its length. */
 const takeTurn = fairTurns(2)
@@ -18,8 +17,7 @@ const takeTurn = fairTurns(2)
 export function readInTurn(
   app: FastifyInstance,
 ): (request: FastifyRequest, text: Buffer, read: (text: Buffer) => void) => void {
-  const ends = new WeakMap<FastifyRequest, () => void>()
-  app.addHook('onSend', async request => ends.get(request)?.())
+  const answer = untilAnswered(app)
 
   return (request, text, read) => {
     // What strangers may send is bounded by itself, and some of it is answered past the hook.
@@ -30,18 +28,11 @@ export function readInTurn(
       waiting = null
     }
     socket.once('close', forget)
-    const answered = () =>
-      new Promise<void>(resolve => {
-        socket.off('close', forget)
-        // Nobody waits any more for the answer, and the device sends it again.
-        if (!waiting) return resolve()
-        const timer = setTimeout(resolve, MOST_MS)
-        ends.set(request, () => {
-          clearTimeout(timer)
-          resolve()
-        })
-        read(waiting)
-      })
+    const answered = () => {
+      socket.off('close', forget)
+      // The device sends it again when it has gone.
+      return answer(request, () => waiting && read(waiting))
+    }
     const who = session ? `founder ${answererOf(session.person)}` : networkOf(ip)
     void takeTurn(who, answered)
   }

@@ -1,0 +1,22 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+
+/** Whoever takes longer waits for something outside, and keeps others no further. */
+const MOST_MS = 20_000
+
+/** Gives the function that begins the work for a request and waits for its answer. Nothing begins for one who has gone. */
+export function untilAnswered(
+  app: FastifyInstance,
+): (request: FastifyRequest, begin: () => void) => Promise<void> {
+  const ends = new WeakMap<FastifyRequest, () => void>()
+  app.addHook('onSend', async request => ends.get(request)?.())
+  return (request, begin) =>
+    new Promise(resolve => {
+      if (request.socket.destroyed) return resolve()
+      const timer = setTimeout(resolve, MOST_MS)
+      ends.set(request, () => {
+        clearTimeout(timer)
+        resolve()
+      })
+      begin()
+    })
+}
