@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import type { Database } from '../database/database'
-import { limitAddresses, limitPerMinute, lineOf } from '../http/addressLimit'
+import { limitAddresses, limitPerMinute, lineOf, oneByOne } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import type { Html } from '../http/html'
 import { Refusal } from '../http/refusal'
@@ -36,6 +36,7 @@ export async function billRoutes(app: FastifyInstance, { database }: Ground): Pr
   const mayAsk = limitAddresses(app, TRIED_PER_MINUTE)
   const mayMiss = limitPerMinute(app, MISSES_AN_HOUR, { minutes: 60 })
   const mayAskLong = limitPerMinute(app, LONG_PER_MINUTE)
+  const takeTurn = oneByOne()
   async function askedBill(request: FastifyRequest, shop: Shop): Promise<Bill | null> {
     const line = lineOf(request.ip)
     // Counted before it is known, so that many at once gain nothing.
@@ -76,7 +77,8 @@ export async function billRoutes(app: FastifyInstance, { database }: Ground): Pr
       const business_id = businessAsked.parse(Object.keys(Object(request.query))[0])
       const bill = await askedBill(request, { business_id })
       return bill
-        ? sendPage(reply, await drawBill(database, bill))
+        ? // With it the shop's receipt is read, which has large pictures.
+          sendPage(reply, await takeTurn(request, () => drawBill(database, bill)))
         : sendPage(reply.code(404), messagePage.notFound)
     })
   })

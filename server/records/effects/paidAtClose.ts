@@ -164,13 +164,19 @@ export async function readPaid(queries: Queries, register: ShopRecord) {
   })
 }
 
+/** Of one expense: several closes may have booked a part each. All are corrected for each. */
+const MOST_ROWS = 20
+
 /** The same of an expense that somebody has corrected, renamed or deleted meanwhile. */
 export async function correctBooked(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
   // An account that pays up to its fixed amount has booked a part of some.
   const isInPart = rows.some(({ posting_key, notes }) => /-overflow:\d+$/.test(String(posting_key ?? notes)))
+  const looked = new Map<string, number>()
   for (const row of rows) {
     const id = expenseOf(row)
     if (!id || row.deleted_at || !['Salary', 'Payment'].includes(String(row.type))) continue
+    looked.set(id, (looked.get(id) ?? 0) + 1)
+    if (Number(looked.get(id)) > MOST_ROWS) continue
     const expense = (await findByLocalIds(records, 'expenses', row.business_id, [id])).get(id)
     if (!expense) continue
     const [was, is] = [paidWith(row), paidOf(expense)]
@@ -192,7 +198,8 @@ async function rowsOf(records: RecordWriter, expense: ShopRecord) {
   const rows = await records.query<RecordRow>(
     `select * from transactions
       where business_id = $1 and data->>'closed_stretch' is not null and deleted_at is null
-        and substring(coalesce(data->>'posting_key', data->>'notes') from $2) = $3`,
+        and substring(coalesce(data->>'posting_key', data->>'notes') from $2) = $3
+      order by id limit ${MOST_ROWS}`,
     [expense.business_id, EXPENSE_KEY.source, String(expense.local_id ?? expense.id)],
   )
   return rows
