@@ -1,7 +1,7 @@
 import { getHeapStatistics } from 'node:v8'
 import pg from 'pg'
 import { turns } from '../http/turns'
-import { inTurn, presentAsker } from './askers'
+import { inTurn, presentAsker, presentWorker } from './askers'
 
 /** Parameters go in as $1, $2 …; a JSON array must be given as text (`JSON.stringify`), or it becomes an SQL array. */
 export interface Queries {
@@ -125,11 +125,17 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
   }
 }
 
+/** As long as one lasts, the database clears nothing up that others write, and grows. */
+const LONGEST_TRANSACTION_MS = 15 * 60_000
+
 async function inTransaction<Result>(
   pool: pg.Pool,
   work: (tx: Transaction) => Promise<Result>,
 ): Promise<Result> {
   const client = await pool.connect()
+  // What a start or the server itself does for all may take as long as it needs.
+  const end = () => client.connection.stream.destroy()
+  const timer = presentWorker() ? setTimeout(end, LONGEST_TRANSACTION_MS) : undefined
   let broken = false
   const sent: Promise<unknown>[] = []
   const tx: Transaction = {
@@ -154,6 +160,7 @@ async function inTransaction<Result>(
     })
     throw error
   } finally {
+    clearTimeout(timer)
     client.release(broken)
   }
 }

@@ -55,6 +55,8 @@ export async function unknownMethods(
 /** What pays for a bill, and may still be on its way: methods by their names, gift vouchers by their codes. */
 type Payment = 'pos_v3_payment_methods' | 'gift_vouchers'
 
+const BYTES_OF_A_WAITING = 250
+
 export async function awaitPayment(
   records: RecordWriter,
   { business_id, id }: Pick<ShopRecord, 'business_id' | 'id'>,
@@ -62,6 +64,8 @@ export async function awaitPayment(
   names: string[],
 ): Promise<void> {
   if (names.length === 0) return
+  // A bill may name many that nobody has.
+  records.rewritten += names.length * BYTES_OF_A_WAITING
   await records.query(
     `insert into waiting_references
      select $1, $2, left(name, ${LONGEST_NAME}), 'sales', $3, 'payment_method' from unnest($4::text[]) name
