@@ -124,6 +124,11 @@ export async function syncCatalog(link: Link, scope: Scope): Promise<CatalogOutc
 }
 
 async function sendChanges(link: Link, scope: Scope): Promise<CatalogOutcome> {
+  // Each catalog that a shop was ever linked with would keep a copy of all its products.
+  await link.database.query('delete from social_catalog_items where business_id = $1 and catalog_id <> $2', [
+    link.businessId,
+    link.catalog_id,
+  ])
   const changes = await readChanges(link, scope)
   const errors: string[] = []
   let synced = 0

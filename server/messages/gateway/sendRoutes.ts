@@ -21,7 +21,7 @@ import { addJobs, cancelUnsent, queueOnce, readJob } from './queue'
 
 const request_key = z.string().min(8).max(100)
 const message = z.string(WRONG_MESSAGE).trim().min(1, WRONG_MESSAGE).max(LONGEST_MESSAGE, WRONG_MESSAGE)
-const mobile = (fault: string) => z.string(fault).transform(mobileOf).pipe(z.string(fault))
+const mobile = (fault: string) => z.string(fault).max(100, fault).transform(mobileOf).pipe(z.string(fault))
 
 const billForm = z.object({
   sale_number: z.string(),
