@@ -35,6 +35,9 @@ export function askFor<Result>(who: readonly string[], work: () => Result): Resu
 /** For whom the server's thread works at the moment. */
 export const presentWorker = (): string => askers.getStore()?.worker ?? ''
 
+/** What lasts longer than the question that has begun it would else count for its asker, also when it serves others. */
+export const forNobody = <Result>(work: () => Result): Result => askers.run({ who: [], worker: '' }, work)
+
 /** Who has the thread for all that they do. A founder has it for himself: he can still dismiss whoever keeps it busy. */
 export const workerOf = ([person = '', ...others]: readonly string[]): string => {
   const founder = others.at(-1) ?? person

@@ -1,7 +1,8 @@
 import { getHeapStatistics } from 'node:v8'
 import pg from 'pg'
+import { noteWork } from '../http/threadShare'
 import { turns } from '../http/turns'
-import { inTurn, presentAsker, presentWorker } from './askers'
+import { forNobody, inTurn, presentAsker, presentWorker } from './askers'
 
 /** Parameters go in as $1, $2 …; a JSON array must be given as text (`JSON.stringify`), or it becomes an SQL array. */
 export interface Queries {
@@ -55,12 +56,31 @@ export const oneOf = (parameter: string, type: 'bigint' | 'text') =>
 /** SQL for the first items of an array. In an update a cluster breaks off at a slice that nothing surrounds. */
 export const firstOf = (array: string, most: number) => `coalesce((${array})[:${most}], '{}')`
 
-async function run(client: pg.Pool | pg.PoolClient, text: string, values?: unknown[]) {
+async function run(client: pg.PoolClient, text: string, values?: unknown[]) {
   return (await client.query({ name: preparedNames.get(text), text, values })).rows
 }
 
+/** It serves one after the other, not only whoever was the first. */
+class SharedClient extends pg.Client {
+  override connect(...done: []): Promise<pg.Client> {
+    return forNobody(() => super.connect(...done))
+  }
+}
+
+/** For whom the answers of a connection are read. */
+const readers = new WeakMap<pg.Connection, string>()
+
+async function lend(pool: pg.Pool): Promise<pg.PoolClient> {
+  const client = await pool.connect()
+  readers.set(client.connection, presentWorker())
+  return client
+}
+
 export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSWER_BYTES): Database {
-  const pool = new pg.Pool({ max: 20, connectionTimeoutMillis: 10_000, pipeline: true, ...connection })
+  const pool = new pg.Pool({
+    ...{ max: 20, connectionTimeoutMillis: 10_000, pipeline: true, Client: SharedClient },
+    ...connection,
+  })
   // A connection that breaks while idle is replaced by the pool; unheard, its error would end the server.
   pool.on('error', () => {})
   // While it is lent out, the pool does not hear it. Whoever has it learns of the break from his next statement.
@@ -75,7 +95,14 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
   return {
     connection,
     query(sql, params) {
-      const ask = () => run(pool, sql, params)
+      const ask = async () => {
+        const client = await lend(pool)
+        try {
+          return await run(client, sql, params)
+        } finally {
+          client.release()
+        }
+      }
       return inTurn('question', presentAsker().startsWith('founder ') ? () => takeTurnToRead(ask) : ask)
     },
     transaction: work => inTurn('transaction', () => inTransaction(pool, work)),
@@ -111,8 +138,11 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
     largest.stream.destroy()
   }
   return ({ connection }) => {
+    let begun = 0
+    connection.stream.on('data', () => noteWork(readers.get(connection) ?? '', begun))
     // As they come: a single value of half a gigabyte would end the server when it is read.
     connection.stream.prependListener('data', ({ length }: Buffer) => {
+      begun = performance.now()
       const answer = coming.get(connection) ?? { bytes: 0 }
       answer.bytes += length
       all += length
@@ -132,7 +162,7 @@ async function inTransaction<Result>(
   pool: pg.Pool,
   work: (tx: Transaction) => Promise<Result>,
 ): Promise<Result> {
-  const client = await pool.connect()
+  const client = await lend(pool)
   // What a start or the server itself does for all may take as long as it needs.
   const end = () => client.connection.stream.destroy()
   const timer = presentWorker() ? setTimeout(end, LONGEST_TRANSACTION_MS) : undefined

@@ -27,7 +27,7 @@ function spentBy(who: string, now: number): number {
 
 /** Counts what he had of the thread since `begun`. */
 export function noteWork(who: string, begun: number): void {
-  if (watchedUntil === 0) return
+  if (watchedUntil === 0 || !who) return
   const now = performance.now()
   spent.set(who, { ms: Math.min(MOST_MS, spentBy(who, now) + now - begun), at: now })
 }
@@ -58,8 +58,7 @@ export function shareThread(
       begun = performance.now()
     },
     after() {
-      const who = presentWorker()
-      if (who) noteWork(who, begun)
+      noteWork(presentWorker(), begun)
     },
   })
   const end = () => {

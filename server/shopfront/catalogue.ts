@@ -38,6 +38,9 @@ const IMAGES = `case when jsonb_typeof(product.data->'product_images'->0) = 'str
     and jsonb_typeof(product.data->'product_images') = 'array' then product.data->'product_images'
   when ${textOf('image_url')} is not null then jsonb_build_array(product.data->>'image_url') else '[]' end`
 
+/** It stands with each of its products. */
+const CATEGORY_NAME = `left(category.data->>'category_name', 200)`
+
 const isCategoryOf = (id: string) =>
   `category.business_id = $1 and category.deleted_at is null
    and category.id = case when ${id} ~ '^\\d{1,16}$' then (${id})::bigint end`
@@ -49,7 +52,7 @@ const PUBLIC_PRODUCTS = (products: string) => `select product.id,
     nullif(${numberOf('display_price')}, 0) as display_price, greatest(${STOCK}, 0) as stock,
     ${STOCK} > 0 or coalesce(${isYes('allow_sale_out_of_stock')}, false) as in_stock,
     (${IMAGES})->>0 as thumbnail, ${IMAGES} as images,
-    category.id as category_id, category.data->>'category_name' as category_name,
+    category.id as category_id, ${CATEGORY_NAME} as category_name,
     ${textOf('description')} as description, ${TAGS} as tags
   from ${products} product left join categories category on ${isCategoryOf(`product.data->>'category_id'`)}`
 
@@ -132,7 +135,7 @@ const MOST_NAMES = 5000
 /** Those that have products, each with the photo of one of them. */
 export function listShopCategories(queries: Queries, businessId: number, among: Among = 'visible') {
   return queries.query<ShopCategory>(
-    `select category.id, category.data->>'category_name' as name, product_count, image_url
+    `select category.id, ${CATEGORY_NAME} as name, product_count, image_url
        from (select data->>'category_id' as id, count(*) as product_count, min(data->'product_images'->>0) as image_url
                ${productsOf(among)} group by 1) used
        join categories category on ${isCategoryOf('used.id')}
