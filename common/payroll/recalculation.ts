@@ -18,7 +18,7 @@ export interface AttendanceSelection {
   end_date: string | null
 }
 
-type PayTotals = Pick<TimecardFigures, 'regular_pay' | 'ot_pay' | 'balance'>
+export type PayTotals = Pick<TimecardFigures, 'regular_pay' | 'ot_pay' | 'balance'>
 
 export interface RecalculationTotals {
   record_count: number

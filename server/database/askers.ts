@@ -70,11 +70,10 @@ export function inTurn<Result>(
 ): Promise<Result> {
   const { who = [], worker = '' } = askers.getStore() ?? {}
   const [one, ...others] = who
-  if (one !== undefined)
-    return TURNS[kind][place](one, () =>
-      askers.run({ who: others, worker }, () => inTurn(kind, work, 'next')),
-    )
-  return place === 'next' ? sharing(worker, work) : work()
+  if (one === undefined) return place === 'next' ? sharing(worker, work) : work()
+  // A founder has places of his own, too: whoever keeps the thread busy holds those of the others while he waits.
+  const lane = worker.startsWith('person') ? `${one} himself` : one
+  return TURNS[kind][place](lane, () => askers.run({ who: others, worker }, () => inTurn(kind, work, 'next')))
 }
 
 /** What is done with an answer is work, too: of many that were asked at once only the first would wait. */

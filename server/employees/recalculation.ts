@@ -5,6 +5,7 @@ import {
   NO_EMPLOYEE_CHOSEN,
   NO_VALID_RANGE,
   OWNER_ONLY,
+  type PayTotals,
   payTotalsOf,
   type RecalculationPreview,
   recalculateTimecard,
@@ -15,20 +16,21 @@ import type { ShopRecord } from '../../common/records/kinds'
 import { isCalendarDay } from '../../common/time/time'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
+import { presentAsker } from '../database/askers'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
-import { pauses } from '../http/pauses'
 import { Refusal } from '../http/refusal'
 import { turnsOfEach } from '../http/turns'
 import { readPortions } from '../records/portions'
-import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, rested, toRecords } from '../records/read'
+import { findRecord, findRecords, rested } from '../records/read'
 import { writeRecords } from '../records/write'
 import { sendJson } from '../sync/reads'
 
 const ADDRESS = '/api/v1/employees/attendance/bulk-edit'
 /** The tills of the business wait for one portion at most. */
 const CARDS_PER_PORTION = 500
-const takeTurnInBusiness = turnsOfEach(1)
+/** Each looks through all cards of the selection. */
+const takeTurn = turnsOfEach(1)
 
 const id = z.number().int().positive()
 const day = z.string().refine(isCalendarDay, NO_VALID_RANGE).nullish()
@@ -59,9 +61,8 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
     return selection
   }
 
-  /** Each holds all cards of the selection. */
   const planInTurn = (selection: Selection) =>
-    takeTurnInBusiness(String(selection.business_id), async () => {
+    takeTurn(presentAsker(), async () => {
       await rested(selection.business_id)
       return plan(database, selection)
     })
@@ -114,18 +115,13 @@ async function* readSaved(queries: Queries, businessId: number, ids: number[]) {
     ])
 }
 
-async function readCards(queries: Queries, selection: Selection): Promise<Card[]> {
-  const rows = await queries.query<RecordRow>(
-    `select ${RECORD_COLUMNS} from records where ${SELECTED} order by id`,
-    selectedBy(selection),
-  )
-  return toRecords<'timecards'>(rows)
-}
-
 async function plan(queries: Queries, selection: Selection) {
   const { business_id, employee_ids } = selection
   const [cards, found, business] = await Promise.all([
-    readCards(queries, selection),
+    queries.query<{ id: number }>(
+      `select id from records where ${SELECTED} order by id`,
+      selectedBy(selection),
+    ),
     findRecords(queries, 'employees', business_id, employee_ids),
     findRecord(queries, 'businesses', business_id, business_id),
   ])
@@ -138,21 +134,26 @@ async function plan(queries: Queries, selection: Selection) {
       return changes ? [{ record, changes }] : []
     })
 
-  const updates: ReturnType<typeof payAnew> = []
-  const pause = pauses()
-  for (const card of cards) {
-    updates.push(...payAnew([card]))
-    await pause()
+  const payable: Pick<Card, 'id' | 'updated_at' | 'employee_id'>[] = []
+  const [before, after]: [PayTotals[], PayTotals[]] = [[], []]
+  for (let at = 0; at < cards.length; at += CARDS_PER_PORTION) {
+    const some = cards.slice(at, at + CARDS_PER_PORTION).map(card => card.id)
+    const updates = payAnew(await findRecords(queries, 'timecards', business_id, some))
+    payable.push(
+      ...updates.map(({ record: { id, updated_at, employee_id } }) => ({ id, updated_at, employee_id })),
+    )
+    before.push(payTotalsOf(updates.map(({ record }) => record)))
+    after.push(payTotalsOf(updates.map(({ changes }) => changes)))
   }
-  const payable = updates.map(({ record }) => record)
+  payable.sort((a, b) => a.id - b.id)
   // Nothing to store, and a save that is sent twice finds its own changes and is refused.
   const versions = [...payable, ...present].map(record => [record.id, record.updated_at])
   const preview: RecalculationPreview = {
     record_count: payable.length,
     employee_count: new Set(payable.map(card => Number(card.employee_id))).size,
     skipped_count: cards.length - payable.length,
-    before: payTotalsOf(payable),
-    after: payTotalsOf(updates.map(({ changes }) => changes)),
+    before: payTotalsOf(before),
+    after: payTotalsOf(after),
     preview_token: createHash('sha256')
       .update(JSON.stringify([selection, versions]))
       .digest('hex'),

@@ -26,7 +26,7 @@ import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { changesPay, payNotices } from './attendance'
-import { listRecipients, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
+import { listRecipients, MORE, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
 import type { Names } from './moneyRecords'
 import {
   cashierOf,
@@ -207,6 +207,9 @@ const isSettled = ({ kind, record, before }: Happening) =>
 
 /** Each looks through the names of all staff, who may be tens of thousands. */
 const takeTurn = fairTurns(4)
+/** What waits to be told, by founder. More can come in a second than is told in a minute, and it stays in memory. */
+const untold = new Map<string, { count: number; hasMore: boolean }>()
+const MOST_UNTOLD = 5000
 
 async function tellOwners(
   ground: Ground,
@@ -217,7 +220,25 @@ async function tellOwners(
   const recipients = await listRecipients(ground.database, businessId)
   if (recipients.length === 0) return
   const write = () => writeNotices(ground.database, businessId, senderId, happenings)
-  await tellRecipients(ground, recipients, await takeTurn(presentAsker(), write))
+  await tellRecipients(ground, recipients, await inTurn(happenings.length, write))
+}
+
+async function inTurn(count: number, write: () => Promise<Notice[]>): Promise<Notice[]> {
+  const founder = presentAsker()
+  const his = untold.get(founder) ?? { count: 0, hasMore: false }
+  if (his.count > MOST_UNTOLD) {
+    const news = his.hasMore ? [] : [MORE]
+    his.hasMore = true
+    return news
+  }
+  untold.set(founder, his)
+  his.count += count
+  try {
+    return await takeTurn(founder, write)
+  } finally {
+    his.count -= count
+    if (his.count === 0) untold.delete(founder)
+  }
 }
 
 async function writeNotices(

@@ -80,7 +80,7 @@ const sealInTurn = turns(1)
 /** What waits for each device, by its address. */
 const waiting = new Map<string, { notices: Notice[]; told?: Promise<void> }>()
 const MOST_WAITING = 200
-const MORE: Notice = {
+export const MORE: Notice = {
   title: 'Much more has happened',
   body: 'Too much came at once to tell all of it here. Please look through the lists of today.',
   url: '?page=reports',
