@@ -26,7 +26,7 @@ import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { changesPay, payNotices } from './attendance'
-import { listRecipients, MORE, NEWS_FOR_MS, type Notice, tellRecipients } from './deliver'
+import { listRecipients, MORE, NEWS_FOR_MS, type Notice, type Recipient, tellRecipients } from './deliver'
 import type { Names } from './moneyRecords'
 import {
   cashierOf,
@@ -38,9 +38,16 @@ import {
   wordsOfGivenBack,
 } from './notices'
 import { LONGEST_BODY } from './shortened'
+import { hold, letGo } from './untold'
 
 const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
 const isNews = (one: Happening) => mayBeNews(one) && (!isLate(one) || isToldLate(one))
+const isToTell = (one: Happening) => changesPay(one) || isNews(one)
+const isGone = ({ record, before }: Happening) => Boolean(before && !before.deleted_at && record.deleted_at)
+
+/** What `announce` may need later of what has just been stored. */
+export const keepToTell = (happenings: readonly Happening[]): Happening[] =>
+  hold(happenings.filter(one => isToTell(one) || isGone(one) || (one.kind === 'employees' && one.before)))
 
 /**
  * Called after the commit with what was really written by somebody's session, so never for a change that came again. No
@@ -52,22 +59,24 @@ export function announce(
   senderId: number,
   happenings: Happening[],
 ): void {
-  for (const { kind, record, before } of happenings) {
+  for (const one of happenings) {
+    const { kind, record, before } = one
     if (kind === 'employees' && before) {
       const [name, was] = [record, before].map(getEmployeeDisplayName)
       announceRename(ground, businessId, senderId, name, was)
     }
     // No list has them any more, nor does a drawer expect their cash.
-    if (!before || before.deleted_at || !record.deleted_at) continue
+    if (!isGone(one)) continue
     const tell = (title: string, ...facts: string[]) =>
       announceDeed(ground, businessId, senderId, title, facts, 'reports')
     if (kind === 'sales')
       tell('Bill deleted', String(record.sale_number), formatRupeesCompact(record.total_amount))
     if (kind === 'cash_registers') tell('Drawer deleted', String(record.register_number))
   }
-  const news = happenings.filter(one => changesPay(one) || isNews(one))
-  if (news.length > 0)
-    tellOwners(ground, businessId, senderId, news).catch(error => console.error('notifications', error))
+  const news = new Set(happenings.filter(isToTell))
+  letGo(happenings.filter(one => !news.has(one)))
+  if (news.size > 0)
+    tellOwners(ground, businessId, senderId, [...news]).catch(error => console.error('notifications', error))
 }
 
 /** What somebody does in the office to money or people that no record of a till tells. Owners know their own. */
@@ -207,9 +216,6 @@ const isSettled = ({ kind, record, before }: Happening) =>
 
 /** Each looks through the names of all staff, who may be tens of thousands. */
 const takeTurn = fairTurns(4)
-/** What waits to be told, by founder. More can come in a second than is told in a minute, and it stays in memory. */
-const untold = new Map<string, { count: number; hasMore: boolean }>()
-const MOST_UNTOLD = 5000
 
 async function tellOwners(
   ground: Ground,
@@ -217,28 +223,17 @@ async function tellOwners(
   senderId: number,
   happenings: Happening[],
 ): Promise<void> {
-  const recipients = await listRecipients(ground.database, businessId)
-  if (recipients.length === 0) return
-  const write = () => writeNotices(ground.database, businessId, senderId, happenings)
-  await tellRecipients(ground, recipients, await inTurn(happenings.length, write))
-}
-
-async function inTurn(count: number, write: () => Promise<Notice[]>): Promise<Notice[]> {
-  const founder = presentAsker()
-  const his = untold.get(founder) ?? { count: 0, hasMore: false }
-  if (his.count > MOST_UNTOLD) {
-    const news = his.hasMore ? [] : [MORE]
-    his.hasMore = true
-    return news
-  }
-  untold.set(founder, his)
-  his.count += count
+  let [recipients, notices]: [Recipient[], Notice[]] = [[], []]
   try {
-    return await takeTurn(founder, write)
+    await takeTurn(presentAsker(), async () => {
+      recipients = await listRecipients(ground.database, businessId)
+      if (recipients.length > 0)
+        notices = await writeNotices(ground.database, businessId, senderId, happenings)
+    })
   } finally {
-    his.count -= count
-    if (his.count === 0) untold.delete(founder)
+    if (letGo(happenings)) notices.push(MORE)
   }
+  await tellRecipients(ground, recipients, notices)
 }
 
 async function writeNotices(

@@ -7,7 +7,7 @@ import { isContention, isUnreachable, type Queries } from '../../database/databa
 import type { Ground } from '../../http/ground'
 import { pauses } from '../../http/pauses'
 import { Refusal, refusalOf } from '../../http/refusal'
-import { announce, announceDeed, noteName, noteSignIn } from '../../push/announce'
+import { announce, announceDeed, keepToTell, noteName, noteSignIn } from '../../push/announce'
 import { movesMoney } from '../../push/moneyRecords'
 import type { Happening } from '../../push/notices'
 import { EFFECTS } from '../../records/effects'
@@ -163,7 +163,7 @@ async function applyPortion(
         queries =>
           Promise.all([findWipedBranchIds(queries, businessId), readsOfCreates(queries, groups[0] ?? [])]),
       )
-      happened.set(businessId, [...(happened.get(businessId) ?? []), ...work.happened])
+      happened.set(businessId, [...(happened.get(businessId) ?? []), ...keepToTell(work.happened)])
       while (next) next = await writeRecords(database, businessId, records => link(records, next))
       return outcomes
     })

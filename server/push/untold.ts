@@ -1,0 +1,48 @@
+import { presentAsker } from '../database/askers'
+import type { Happening } from './notices'
+
+/** Of one founder's shops. */
+const MOST_BYTES = 50_000_000
+
+interface Held {
+  bytes: number
+  hasMore: boolean
+}
+const held = new Map<string, Held>()
+const sizes = new WeakMap<Happening, { his: Held; bytes: number }>()
+
+/**
+ * What has happened stays in memory until owners were told of it, and more can happen in a second than is told in a minute.
+ * Gives those for which there is room.
+ */
+export function hold(happenings: readonly Happening[]): Happening[] {
+  const founder = presentAsker()
+  const his = held.get(founder) ?? { bytes: 0, hasMore: false }
+  const kept = happenings.filter(one => {
+    const bytes = JSON.stringify([one.record, one.before]).length
+    if (his.bytes + bytes > MOST_BYTES) {
+      his.hasMore = true
+      return false
+    }
+    his.bytes += bytes
+    sizes.set(one, { his, bytes })
+    return true
+  })
+  if (kept.length > 0) held.set(founder, his)
+  return kept
+}
+
+/** Gives whether there was no room for others. */
+export function letGo(happenings: readonly Happening[]): boolean {
+  let hadMore = false
+  for (const one of happenings) {
+    const { his, bytes } = sizes.get(one) ?? {}
+    if (!his || !bytes) continue
+    sizes.delete(one)
+    his.bytes -= bytes
+    hadMore ||= his.hasMore
+    his.hasMore = false
+  }
+  for (const [founder, { bytes }] of held) if (bytes === 0) held.delete(founder)
+  return hadMore
+}
