@@ -76,7 +76,9 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     const askers = askersOf(request)
     const begin = () => askFor(askers, done)
     const isQuestion = request.session && request.method === 'GET' && !request.headers.upgrade
-    if (isQuestion) void takeTurn(workerOf(askers), () => answered(request, begin))
+    // Whoever downloads a shop over a slow line keeps nobody from other questions.
+    const lane = `${workerOf(askers)} ${request.routeOptions.url}`
+    if (isQuestion) void takeTurn(lane, () => answered(request, begin))
     else begin()
   })
 }

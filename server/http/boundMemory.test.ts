@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { type AddressInfo, connect } from 'node:net'
+import { Readable } from 'node:stream'
 import fastify from 'fastify'
 import { expect, onTestFinished, test } from 'vitest'
 import { boundMemory } from './boundMemory'
@@ -87,3 +88,24 @@ test.each(['application/json', 'multipart/form-data'])(
     expect(await answer.text()).toBe(body)
   },
 )
+
+test('a streamed answer counts with what lies in its connection', async () => {
+  const app = fastify()
+  onTestFinished(() => app.close())
+  boundMemory(app)
+  app.get('/', () => Readable.from([Buffer.alloc(20e6), Buffer.alloc(20e6)]))
+  await app.listen()
+  const { port } = app.server.address() as AddressInfo
+  let closed = 0
+  app.server.on('connection', socket => {
+    socket.once('close', () => {
+      closed += 1
+    })
+  })
+  const crowd = Array.from({ length: 30 }, () => connect(port, '127.0.0.1').pause())
+  onTestFinished(() => {
+    for (const socket of crowd) socket.destroy()
+  })
+  for (const socket of crowd) socket.write('GET / HTTP/1.1\r\nhost: x\r\n\r\n')
+  await expect.poll(() => closed, { timeout: 5000 }).toBeGreaterThan(20)
+})

@@ -7,6 +7,7 @@ const MOST_COMING_BYTES = 500e6
 const MOST_COMING_BYTES_ON_DISK = 3e9
 /** Smaller ones fit into what the network keeps on its way. */
 const LARGE_BYTES = 16_000
+const LOOK_EVERY_MS = 1000
 
 /** Nobody fills the server's memory by answers that he never reads, or by bodies that never end. */
 export function boundMemory(app: FastifyInstance): void {
@@ -25,9 +26,22 @@ export function boundMemory(app: FastifyInstance): void {
     done()
   })
   app.addHook('onSend', (request, reply, payload, done) => {
-    const isWhole = typeof payload === 'string' || Buffer.isBuffer(payload)
-    const bytes = isWhole ? payload.length : payload ? 2 * PIECE_BYTES : 0
-    if (bytes > LARGE_BYTES) reply.raw.once('close', holdAnswer(request.socket, request.ip, bytes))
+    const { socket, ip } = request
+    if (typeof payload === 'string' || Buffer.isBuffer(payload)) {
+      if (payload.length > LARGE_BYTES) reply.raw.once('close', holdAnswer(socket, ip, payload.length))
+    } else if (payload) {
+      const holdPiece = () => holdAnswer(socket, ip, 2 * Math.max(PIECE_BYTES, socket.writableLength))
+      let letGo = holdPiece()
+      // Some have a record of megabytes in one piece.
+      const timer = setInterval(() => {
+        letGo()
+        letGo = holdPiece()
+      }, LOOK_EVERY_MS)
+      reply.raw.once('close', () => {
+        clearInterval(timer)
+        letGo()
+      })
+    }
     done(null, payload)
   })
 }
