@@ -75,7 +75,7 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   app.addHook('preHandler', (request, _reply, done) => {
     const askers = askersOf(request)
     const begin = () => askFor(askers, done)
-    const isQuestion = request.session && request.method === 'GET' && !request.headers.upgrade
+    const isQuestion = request.session && !request.headers.upgrade
     // Whoever downloads a shop over a slow line keeps nobody from other questions.
     const lane = `${workerOf(askers)} ${request.routeOptions.url}`
     if (isQuestion) void takeTurn(lane, () => answered(request, begin))

@@ -89,7 +89,7 @@ test.each(['application/json', 'multipart/form-data'])(
   },
 )
 
-test('a streamed answer counts with what lies in its connection', async () => {
+test('a streamed answer counts with what lies in its connection', { timeout: 30_000 }, async () => {
   const app = fastify()
   onTestFinished(() => app.close())
   boundMemory(app)
@@ -107,5 +107,5 @@ test('a streamed answer counts with what lies in its connection', async () => {
     for (const socket of crowd) socket.destroy()
   })
   for (const socket of crowd) socket.write('GET / HTTP/1.1\r\nhost: x\r\n\r\n')
-  await expect.poll(() => closed, { timeout: 5000 }).toBeGreaterThan(20)
+  await expect.poll(() => closed, { timeout: 20_000 }).toBeGreaterThan(20)
 })

@@ -9,9 +9,11 @@ const MOST_COMING_BYTES_ON_DISK = 3e9
 const LARGE_BYTES = 16_000
 const LOOK_EVERY_MS = 1000
 
+/** For whatever is kept until somebody has read his answer. */
+export const holdAnswer = boundHeld(MOST_UNREAD_BYTES)
+
 /** Nobody fills the server's memory by answers that he never reads, or by bodies that never end. */
 export function boundMemory(app: FastifyInstance): void {
-  const holdAnswer = boundHeld(MOST_UNREAD_BYTES)
   const [holdBody, holdFile] = [boundHeld(MOST_COMING_BYTES), boundHeld(MOST_COMING_BYTES_ON_DISK)]
 
   app.addHook('onRequest', (request, reply, done) => {

@@ -2,8 +2,10 @@ import { Readable } from 'node:stream'
 import { setImmediate as othersTurn } from 'node:timers/promises'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
+import { sumOf } from '../../common/money'
 import { HISTORY_KINDS } from '../../common/records/positions'
 import { requireSession } from '../accounts/gate'
+import { holdAnswer } from '../http/boundMemory'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { readPortion, readPortions } from '../records/portions'
@@ -150,19 +152,32 @@ function sendText(
   portions: Iterable<Rows> | AsyncIterable<Rows>,
   endFor: (count: number) => string,
 ) {
+  const { socket, ip } = reply.request
   async function* text() {
     let piece = start
     let count = 0
-    for await (const rows of portions)
-      for (const { json } of rows) {
-        piece += count > 0 ? `,${json}` : json
-        count += 1
-        if (piece.length < PIECE_LETTERS) continue
-        yield piece
-        piece = ''
-        await othersTurn()
+    let letGo = () => {}
+    try {
+      for await (const rows of portions) {
+        letGo()
+        letGo = holdAnswer(
+          socket,
+          ip,
+          sumOf(rows, ({ json }) => json.length),
+        )
+        for (const { json } of rows) {
+          piece += count > 0 ? `,${json}` : json
+          count += 1
+          if (piece.length < PIECE_LETTERS) continue
+          yield piece
+          piece = ''
+          await othersTurn()
+        }
       }
-    yield piece + endFor(count)
+      yield piece + endFor(count)
+    } finally {
+      letGo()
+    }
   }
   return reply
     .headers({ 'content-type': 'application/json; charset=utf-8', 'cache-control': 'no-store' })

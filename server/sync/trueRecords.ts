@@ -50,12 +50,15 @@ export async function trueRecordRoutes(app: FastifyInstance, { database }: Groun
 
     async function* rows() {
       const sent = new Set<string>()
-      for (let start = 0; start < records.length; start += READ_AT_ONCE)
+      for (let start = 0; start < records.length; start += READ_AT_ONCE) {
+        const portion = new Map<string, { json: string }>()
         for (const one of await findAll(records.slice(start, start + READ_AT_ONCE))) {
           const key = `${one.kind}:${one.record.id}`
-          if (!sent.has(key)) yield [{ json: JSON.stringify(rowOf(one)) }]
-          sent.add(key)
+          if (!sent.has(key)) portion.set(key, { json: JSON.stringify(rowOf(one)) })
         }
+        for (const key of portion.keys()) sent.add(key)
+        yield [...portion.values()]
+      }
     }
     async function findAll(portion: typeof records): Promise<Found[]> {
       const cancelled = portion.filter(one => one.is_cancelled)
