@@ -67,16 +67,23 @@ async function tellChanges(
       const session = await socket.currentSession()
       if (!session || !(await isOpenTo(database, session, place))) return
     }
-    const changes = portion.changes.filter(change => isInBranch(change, place.branchId))
+    toldNo = tellPortion(device, portion, toldNo, isAnswer)
     const { end, hasMore } = portion
-    if (isAnswer || changes.length > 0) {
-      if (!socket.isClogged) socket.sendText(messageOf(device, { ...portion, changes }, toldNo))
-      toldNo = end.no
-    }
+    // It may be megabytes, and the next change may come tomorrow.
+    portion = { ...portion, changes: [] }
     await device.until(() => hasMore || feed.hasMore(place.businessId, end))
     const shared = await feed.read(place.businessId, end)
     portion = await shared.inTurn(() => shared)
   }
+}
+
+/** Gives the number up to which the device has heard all. */
+function tellPortion(device: StreamDevice, portion: Portion, toldNo: number, isAnswer: boolean): number {
+  const { socket, place } = device
+  const changes = portion.changes.filter(change => isInBranch(change, place.branchId))
+  if (!isAnswer && changes.length === 0) return toldNo
+  if (!socket.isClogged) socket.sendText(messageOf(device, { ...portion, changes }, toldNo))
+  return portion.end.no
 }
 
 function messageOf({ place }: StreamDevice, { changes, end }: Portion, after: number): string {
