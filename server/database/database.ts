@@ -123,6 +123,9 @@ const MOST_READERS = 12
  */
 const MOST_ANSWER_BYTES = getHeapStatistics().heap_size_limit / 8
 
+/** What is read takes memory beside the time, and whoever reads hundreds of megabytes waits before he reads on. */
+const BYTES_OF_A_MS = 50_000
+
 /** Somebody may store large records and have thousands of them read at once: that ends his question, not the server. */
 function boundAnswers(mostBytes: number): (client: pg.Client) => void {
   const coming = new Map<pg.Connection, { bytes: number }>()
@@ -139,7 +142,9 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
   }
   return ({ connection }) => {
     let begun = 0
-    connection.stream.on('data', () => noteWork(readers.get(connection) ?? '', begun))
+    connection.stream.on('data', ({ length }: Buffer) =>
+      noteWork(readers.get(connection) ?? '', begun - length / BYTES_OF_A_MS),
+    )
     // As they come: a single value of half a gigabyte would end the server when it is read.
     connection.stream.prependListener('data', ({ length }: Buffer) => {
       begun = performance.now()
