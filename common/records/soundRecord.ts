@@ -107,7 +107,7 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
 }
 
 /** Nothing that is entered has nearly as many fields, and each look at tens of thousands takes as long as a whole day's sales. */
-const MOST_NAMES = 1000
+const MOST_NAMES = 300
 
 export function withFewNames(record: Fields): Fields {
   const names = Object.keys(record)

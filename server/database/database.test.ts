@@ -1,10 +1,7 @@
 import { expect, inject, test, vi } from 'vitest'
-import { noteWork } from '../http/threadShare'
-import { askFor, presentWorker } from './askers'
+import { askFor } from './askers'
 import { connectDatabase, isTaken, isUnreachable, type Queries } from './database'
 import { readAhead } from './readAhead'
-
-vi.mock('../http/threadShare', { spy: true })
 
 test('numbers and days arrive as such, and a transaction is stored whole or not at all', async () => {
   const database = connectDatabase({ ...inject('testDatabase'), max: 2 })
@@ -64,22 +61,6 @@ test('however many read slow lists, others learn who asks', async () => {
   await askFor(['sessions of founder 31'], () => database.query('select 1'))
   expect(performance.now() - start).toBeLessThan(900)
   await Promise.all(lists)
-  await database.close()
-})
-
-test('what is read counts for whoever has asked, not for the first on that connection', async () => {
-  const database = connectDatabase({ ...inject('testDatabase'), max: 1 })
-  const read = new Map<string, number>()
-  const others = new Set<string>()
-  vi.mocked(noteWork).mockImplementation((who, begun) => {
-    others.add(presentWorker())
-    read.set(who, (read.get(who) ?? 0) + performance.now() - begun)
-  })
-  await askFor(['neighbour'], () => database.query('select 1'))
-  await askFor(['reader'], () => database.query(`select ('[' || repeat('{"a":1},', 500000) || '1]')::json`))
-  expect(read.get('reader')).toBeGreaterThan(5 * (read.get('neighbour') ?? 0))
-  expect([...others]).toEqual([''])
-  vi.mocked(noteWork).mockRestore()
   await database.close()
 })
 

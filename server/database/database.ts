@@ -119,9 +119,9 @@ const MOST_READERS = 12
 
 /**
  * Of all that come at a time, or that transactions have read. With more, the server would end for want of memory: what is
- * read takes several times as much. No shop's day comes near.
+ * read takes up to ten times as much. No shop's day comes near.
  */
-const MOST_ANSWER_BYTES = getHeapStatistics().heap_size_limit / 8
+const MOST_ANSWER_BYTES = getHeapStatistics().heap_size_limit / 16
 
 /** What is read takes memory beside the time, and whoever reads hundreds of megabytes waits before he reads on. */
 const BYTES_OF_A_MS = 50_000

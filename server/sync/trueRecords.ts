@@ -9,7 +9,7 @@ import { requireMember } from '../accounts/rights'
 import type { Database, Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { findByLocalIds } from '../records/localIds'
-import { findRecords, type RecordRow, toRecord } from '../records/read'
+import { findRecords, type RecordRow, toRecords } from '../records/read'
 import { writeRecords } from '../records/write'
 import { sendJson } from './reads'
 import { grantChange } from './stream/grants'
@@ -110,7 +110,7 @@ async function findLines(queries: Queries, businessId: number, found: Found[]): 
       `select * from ${kind} where business_id = $1 and data->>'${field}' = any($2) order by id`,
       [businessId, ids.map(String)],
     )
-    return rows.map(row => ({ kind, record: toRecord<'sales'>(row) })) // of any kind
+    return (await toRecords<'sales'>(rows)).map(record => ({ kind, record })) // of any kind
   }
   const lines = await find('sale_items', 'sale_id', saleIds)
   const tokens = await find('exchange_tokens', 'sale_id', saleIds)

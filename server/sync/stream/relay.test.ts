@@ -86,12 +86,12 @@ test('an edit goes straight to the other devices of whoever may write it, and to
     expect(waiting.filter(message => message.type === 'relay_change')).toEqual([])
 })
 
-test('of tens of thousands of fields a thousand are passed on', async () => {
+test('of tens of thousands of fields three hundred are passed on', async () => {
   const { till, phone } = await openShop()
   const fields = Object.fromEntries(Array.from({ length: 30_000 }, (_, at) => [`field ${at}`, at]))
   till.socket.send({ type: 'relay_change', entity: 'product', action: 'update', entity_id: 5, data: fields })
   const { data } = await phone.socket.next('relay_change')
-  expect(Object.keys(data as object)).toHaveLength(1000)
+  expect(Object.keys(data as object)).toHaveLength(300)
 })
 
 test('neither a relay nor a push brings a page what it cannot draw', async () => {
