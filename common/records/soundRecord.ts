@@ -125,6 +125,8 @@ const READ_TOGETHER = [
   'bank_account_profiles',
 ]
 const MOST_TOGETHER = 20_000
+/** Of fields that nobody here knows, and of what they hold. A newer version may send some. */
+const MOST_UNKNOWN = 200
 /** What a bill was before its edit has its own lines, and as many other fields as a bill. */
 const MOST_OF_LINES = 1_000_000
 const MOST_FIELDS = 100
@@ -139,6 +141,9 @@ function sizeOf(value: unknown): number {
   return json.length + 50 * json.replace(/[^[{]+/g, '').length
 }
 
+/** In memory each takes ten times its letters, and tens of thousands of records are read together. */
+const countNames = (value: unknown) => JSON.stringify(value ?? null).match(/":/g)?.length ?? 0
+
 /** Nothing that is entered at a till comes near. With more, only what is known and short stays, and the lines. */
 function withinReason(
   formOf: (name: string) => string | undefined,
@@ -147,7 +152,8 @@ function withinReason(
   sent: Fields,
 ) {
   const { items, original_bill_data, gift_voucher_sales, ...others }: Fields = { ...record, ...changes }
-  const isLong = sizeOf(others) > MOST_TOGETHER
+  const unknown = Object.fromEntries(Object.entries(others).filter(([name]) => !formOf(name)))
+  const isLong = sizeOf(others) > MOST_TOGETHER || countNames(unknown) > MOST_UNKNOWN
   const isKept = ([name, value]: [string, unknown]) => {
     if (!(name in sent) || name === 'items' || name === 'original_bill_data') return true
     if (name === 'gift_voucher_sales') return sizeOf(value) <= MOST_OF_VOUCHERS

@@ -7,8 +7,8 @@ import { texts } from '../http/longLists'
 
 /** Half a report is better than none: what cannot be read is left out. */
 const count = z.number().int().nonnegative().max(1_000_000)
-const shortText = (text: string) => text.slice(0, 200)
-const names = texts.transform(all => all.slice(0, 50).map(shortText)).catch([])
+const shortText = (text: string) => text.slice(0, 100)
+const names = texts.transform(all => all.slice(0, 20).map(shortText)).catch([])
 const id = z.number().int().positive()
 
 export const heartbeatMessage = z.object({

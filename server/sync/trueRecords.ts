@@ -6,8 +6,10 @@ import { type AskedRecord, figureHoldersOf, MOST_ASKED_RECORDS } from '../../com
 import { hasBranchAccess } from '../../common/staff/permissions'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
+import { presentAsker } from '../database/askers'
 import type { Database, Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { fairTurns } from '../http/turns'
 import { findByLocalIds } from '../records/localIds'
 import { findRecords, type RecordRow, toRecords } from '../records/read'
 import { writeRecords } from '../records/write'
@@ -33,6 +35,8 @@ const question = z.object({
 
 /** Large ones would fill the memory, and those that are sent round together reach every device in one piece. */
 const READ_AT_ONCE = 10
+/** A bill brings its lines, and all that came back of them. */
+const takeTurn = fairTurns(4)
 
 type Found = { kind: Kind; record: ShopRecord }
 
@@ -52,7 +56,7 @@ export async function trueRecordRoutes(app: FastifyInstance, { database }: Groun
       const sent = new Set<string>()
       for (let start = 0; start < records.length; start += READ_AT_ONCE) {
         const portion = new Map<string, { json: string }>()
-        for (const one of await findAll(records.slice(start, start + READ_AT_ONCE))) {
+        for (const one of await findInTurn(records.slice(start, start + READ_AT_ONCE))) {
           const key = `${one.kind}:${one.record.id}`
           if (!sent.has(key)) portion.set(key, { json: JSON.stringify(rowOf(one)) })
         }
@@ -60,6 +64,8 @@ export async function trueRecordRoutes(app: FastifyInstance, { database }: Groun
         yield [...portion.values()]
       }
     }
+    const founder = presentAsker()
+    const findInTurn = (portion: typeof records) => takeTurn(founder, () => findAll(portion))
     async function findAll(portion: typeof records): Promise<Found[]> {
       const cancelled = portion.filter(one => one.is_cancelled)
       if (cancelled.length > 0) await sendRound(database, business_id, cancelled, isOpen)

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { type DeviceSocket, isOpenTo, type Message } from '../../accounts/deviceSockets'
@@ -9,6 +10,7 @@ import { Feed } from '../stream/feed'
 import { changesPlaces } from '../stream/sendChanges'
 
 const MAX_CHANGES = 1000
+const LOOK_EVERY_MS = 1000
 const requestMessage = z.object({ since: z.string().catch(''), cursor_id: z.number().int().min(0).catch(0) })
 
 export interface ChangeFollowers {
@@ -72,6 +74,8 @@ async function tellChanges(
     // It may be megabytes, and the next change may come tomorrow.
     portion = { ...portion, changes: [] }
     await device.until(() => hasMore || feed.hasMore(place.businessId, end))
+    // A device that has fallen asleep asks again. Nothing is read for it meanwhile.
+    while (socket.isClogged) await device.until(() => true).then(() => sleep(LOOK_EVERY_MS))
     const shared = await feed.read(place.businessId, end)
     portion = await shared.inTurn(() => shared)
   }

@@ -17,6 +17,7 @@ const MAX_CHANGES = 500
 /** Sales wait while a longer portion is put into words, and it may go to a thousand devices. */
 const LONG_LETTERS = 20_000
 const LETTERS_A_MS = 50_000
+const KEEP_LONG_MS = 5000
 const MOST_KEPT_LETTERS = 50_000_000
 const takeTurn = fairTurns(2)
 
@@ -85,9 +86,15 @@ export class Feed {
 
   /** Devices that are up to date all ask for the same portion, which is read once. */
   read(businessId: number, start: Position): Promise<SharedPortion> {
-    const read = async () =>
-      share(businessId, await readChanges(this.database, { businessId, branchId: null }, start, MAX_CHANGES))
-    return this.businesses.get(businessId)?.portions.get(start.no, read) ?? read()
+    const portions = this.businesses.get(businessId)?.portions
+    const read = async () => {
+      const portion = await readChanges(this.database, { businessId, branchId: null }, start, MAX_CHANGES)
+      const letters = sumOf(portion.changes, ({ json }) => json.length)
+      // All devices ask for it at once, and each of many businesses would keep megabytes.
+      if (letters > LONG_LETTERS) setTimeout(() => portions?.forget(start.no), KEEP_LONG_MS).unref()
+      return share(businessId, portion, letters)
+    }
+    return portions?.get(start.no, read) ?? read()
   }
 
   /** Devices that have missed the same changes, as after a night or an outage, get the same batches. */
@@ -134,9 +141,8 @@ export class Feed {
   }
 }
 
-function share(businessId: number, portion: Portion): SharedPortion {
+function share(businessId: number, portion: Portion, letters: number): SharedPortion {
   const batches = new Map<number | null, Batch>()
-  const letters = sumOf(portion.changes, ({ json }) => json.length)
   return {
     ...portion,
     batchFor(branchId) {
