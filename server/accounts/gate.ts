@@ -31,7 +31,8 @@ const MAX_PUBLIC_BODY_BYTES = 100_000
 const PUBLIC_PORTIONS_PER_MINUTE = 1200
 const PORTION_BYTES = 20_000
 /** What one reads stays in memory until it is answered, and anybody may ask for the same long list thousands of times. */
-const QUESTIONS_AT_ONCE = 12
+const OF_A_PERSON = 5
+const OF_A_FOUNDER = 12
 
 /** Known before the body is read. One that keeps its length for itself counts as the largest that may come. */
 function portionsOf({ headers, routeOptions }: FastifyRequest): number {
@@ -70,16 +71,17 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     requireSession(request)
   })
   app.addHook('onRequest', request => awaitShare(workerOf(askersOf(request))))
-  const takeTurn = turnsOfEach(QUESTIONS_AT_ONCE)
+  const takeTurnOfPerson = turnsOfEach(OF_A_PERSON)
+  const takeTurn = turnsOfEach(OF_A_FOUNDER)
   const answered = untilAnswered(app)
   app.addHook('preHandler', (request, _reply, done) => {
     const askers = askersOf(request)
     const begin = () => askFor(askers, done)
-    const isQuestion = request.session && !request.headers.upgrade
-    // Whoever downloads a shop over a slow line keeps nobody from other questions.
-    const lane = `${workerOf(askers)} ${request.routeOptions.url}`
-    if (isQuestion) void takeTurn(lane, () => answered(request, begin))
-    else begin()
+    if (!request.session || request.headers.upgrade) return begin()
+    // Slow questions of one kind, such as downloads over a slow line, keep nobody from others.
+    const { url } = request.routeOptions
+    const answer = () => takeTurn(`${workerOf(askers)} ${url}`, () => answered(request, begin))
+    void takeTurnOfPerson(`${askers[0]} ${url}`, answer)
   })
 }
 
