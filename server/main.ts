@@ -12,6 +12,7 @@ import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
 import { acceptMore, MOST_WAITING } from './http/acceptMore'
 import { followCertificate } from './http/followCertificate'
+import { guardMemory } from './http/fullMemory'
 import { shareThread } from './http/threadShare'
 import { smsSender } from './messages/smsSender'
 import { startDailyTotals } from './push/dailyTotals'
@@ -38,9 +39,11 @@ async function start(): Promise<() => Promise<void>> {
     followCertificate(app.server, () => readConfig().tls)
     const stopDailyTotals = startDailyTotals(ground)
     const stopSharing = shareThread(presentWorker)
+    const stopGuarding = guardMemory()
     return async () => {
       stopDailyTotals()
       stopSharing()
+      stopGuarding()
       acceptNoMore()
       await app.close()
       await noteEnd()

@@ -1,7 +1,9 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
+import { mayEnd } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
+import { cut } from '../http/heldBytes'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
 import { awaitShare } from '../http/threadShare'
@@ -74,8 +76,14 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   const takeTurnOfPerson = turnsOfEach(OF_A_PERSON)
   const takeTurn = turnsOfEach(OF_A_FOUNDER)
   const answered = untilAnswered(app)
-  app.addHook('preHandler', (request, _reply, done) => {
+  app.addHook('preHandler', (request, reply, done) => {
     const askers = askersOf(request)
+    const { socket } = request
+    const noteEnd = mayEnd(workerOf(askers), () => cut(socket))
+    reply.raw.setMaxListeners(20)
+    // A proxy gives a connection to others once it was answered; that of a socket is his own.
+    if (request.headers.upgrade) socket.once('close', noteEnd)
+    else reply.raw.once('close', noteEnd)
     const begin = () => askFor(askers, done)
     if (!request.session || request.headers.upgrade) return begin()
     // Slow questions of one kind, such as downloads over a slow line, keep nobody from others.

@@ -1,5 +1,6 @@
 import { getHeapStatistics } from 'node:v8'
 import pg from 'pg'
+import { mayEnd, noteRead } from '../http/fullMemory'
 import { noteWork } from '../http/threadShare'
 import { turns } from '../http/turns'
 import { forNobody, inTurn, presentAsker, presentWorker } from './askers'
@@ -70,10 +71,18 @@ class SharedClient extends pg.Client {
 /** For whom the answers of a connection are read. */
 const readers = new WeakMap<pg.Connection, string>()
 
-async function lend(pool: pg.Pool): Promise<pg.PoolClient> {
+async function lend(pool: pg.Pool): Promise<{ client: pg.PoolClient; giveBack(isBroken?: boolean): void }> {
   const client = await pool.connect()
-  readers.set(client.connection, presentWorker())
-  return client
+  const worker = presentWorker()
+  readers.set(client.connection, worker)
+  const noteEnd = mayEnd(worker, () => client.connection.stream.destroy())
+  return {
+    client,
+    giveBack(isBroken) {
+      noteEnd()
+      client.release(isBroken)
+    },
+  }
 }
 
 export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSWER_BYTES): Database {
@@ -96,11 +105,11 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
     connection,
     query(sql, params) {
       const ask = async () => {
-        const client = await lend(pool)
+        const { client, giveBack } = await lend(pool)
         try {
           return await run(client, sql, params)
         } finally {
-          client.release()
+          giveBack()
         }
       }
       return inTurn('question', presentAsker().startsWith('founder ') ? () => takeTurnToRead(ask) : ask)
@@ -142,9 +151,11 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
   }
   return ({ connection }) => {
     let begun = 0
-    connection.stream.on('data', ({ length }: Buffer) =>
-      noteWork(readers.get(connection) ?? '', begun - length / BYTES_OF_A_MS),
-    )
+    connection.stream.on('data', ({ length }: Buffer) => {
+      const reader = readers.get(connection) ?? ''
+      noteRead(reader, length)
+      noteWork(reader, begun - length / BYTES_OF_A_MS)
+    })
     // As they come: a single value of half a gigabyte would end the server when it is read.
     connection.stream.prependListener('data', ({ length }: Buffer) => {
       begun = performance.now()
@@ -167,7 +178,7 @@ async function inTransaction<Result>(
   pool: pg.Pool,
   work: (tx: Transaction) => Promise<Result>,
 ): Promise<Result> {
-  const client = await lend(pool)
+  const { client, giveBack } = await lend(pool)
   // What a start or the server itself does for all may take as long as it needs.
   const end = () => client.connection.stream.destroy()
   const timer = presentWorker() ? setTimeout(end, LONGEST_TRANSACTION_MS) : undefined
@@ -196,7 +207,7 @@ async function inTransaction<Result>(
     throw error
   } finally {
     clearTimeout(timer)
-    client.release(broken)
+    giveBack(broken)
   }
 }
 
