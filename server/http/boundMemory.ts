@@ -9,11 +9,17 @@ const MOST_COMING_BYTES_ON_DISK = 3e9
 const LARGE_BYTES = 16_000
 const LOOK_EVERY_MS = 1000
 
-/** For whatever is kept until somebody has read his answer. */
-export const holdAnswer = boundHeld(MOST_UNREAD_BYTES)
+declare module 'fastify' {
+  interface FastifyInstance {
+    /** For whatever is kept until somebody has read his answer. */
+    holdAnswer: ReturnType<typeof boundHeld>
+  }
+}
 
 /** Nobody fills the server's memory by answers that he never reads, or by bodies that never end. */
 export function boundMemory(app: FastifyInstance): void {
+  const holdAnswer = boundHeld(MOST_UNREAD_BYTES)
+  app.decorate('holdAnswer', holdAnswer)
   const [holdBody, holdFile] = [boundHeld(MOST_COMING_BYTES), boundHeld(MOST_COMING_BYTES_ON_DISK)]
 
   app.addHook('onRequest', (request, reply, done) => {

@@ -65,7 +65,7 @@ export function boundHeld(most: number): (socket: Socket, ip: string, bytes: num
     if (all > most) cutLargest()
     let isHeld = true
     return () => {
-      if (!isHeld || !connections.has(socket)) return
+      if (!isHeld || connections.get(socket) !== held) return
       isHeld = false
       held.bytes -= bytes
       all -= bytes

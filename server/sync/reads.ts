@@ -5,7 +5,6 @@ import { z } from 'zod'
 import { sumOf } from '../../common/money'
 import { HISTORY_KINDS } from '../../common/records/positions'
 import { requireSession } from '../accounts/gate'
-import { holdAnswer } from '../http/boundMemory'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { readPortion, readPortions } from '../records/portions'
@@ -160,7 +159,7 @@ function sendText(
     try {
       for await (const rows of portions) {
         letGo()
-        letGo = holdAnswer(
+        letGo = reply.server.holdAnswer(
           socket,
           ip,
           sumOf(rows, ({ json }) => json.length),
