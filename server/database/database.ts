@@ -172,7 +172,7 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
 }
 
 /** As long as one lasts, the database clears nothing up that others write, and grows. */
-const LONGEST_TRANSACTION_MS = 15 * 60_000
+const LONGEST_TRANSACTION_MS = 5 * 60_000
 
 async function inTransaction<Result>(
   pool: pg.Pool,

@@ -27,6 +27,8 @@ import { findWipedBranchIds, PUBLISHES, requireSender, requireWriter, sendAgain,
  * quick with up to 64 savepoints in a transaction.
  */
 const PORTION = 40
+/** What a close books is stored whole or not at all. It has some hundreds. */
+const MOST_OF_A_BATCH = 2000
 /** Long bills are stored one by one: nobody else is heard while thousands of lines are put into words. */
 const PORTION_LINES = 1000
 /** The next changes wait for another turn by then: one record with a long picture takes as long as hundreds without. */
@@ -87,7 +89,7 @@ function portionsOf(changes: Change[]): Change[][] {
     const hasRoom = portion.length < PORTION && sumOf(portion, linesIn) < PORTION_LINES
     const isSamePlace = first.place.business_id === change.place.business_id
     return (
-      (hasRoom || isOneBatch(first, change)) &&
+      (hasRoom || (portion.length < MOST_OF_A_BATCH && isOneBatch(first, change))) &&
       isSamePlace &&
       !isPersonal(first.kind) &&
       !isPersonal(change.kind)
