@@ -71,14 +71,21 @@ class SharedClient extends pg.Client {
 /** For whom the answers of a connection are read. */
 const readers = new WeakMap<pg.Connection, string>()
 
+/** As long as one lasts, the database clears nothing up that others write, and grows. */
+const LONGEST_MS = 5 * 60_000
+
 async function lend(pool: pg.Pool): Promise<{ client: pg.PoolClient; giveBack(isBroken?: boolean): void }> {
   const client = await pool.connect()
   const worker = presentWorker()
   readers.set(client.connection, worker)
-  const noteEnd = mayEnd(worker, () => client.connection.stream.destroy())
+  const end = () => client.connection.stream.destroy()
+  const noteEnd = mayEnd(worker, end)
+  // What a start or the server itself does for all may take as long as it needs.
+  const timer = worker ? setTimeout(end, LONGEST_MS) : undefined
   return {
     client,
     giveBack(isBroken) {
+      clearTimeout(timer)
       noteEnd()
       client.release(isBroken)
     },
@@ -171,17 +178,11 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
   }
 }
 
-/** As long as one lasts, the database clears nothing up that others write, and grows. */
-const LONGEST_TRANSACTION_MS = 5 * 60_000
-
 async function inTransaction<Result>(
   pool: pg.Pool,
   work: (tx: Transaction) => Promise<Result>,
 ): Promise<Result> {
   const { client, giveBack } = await lend(pool)
-  // What a start or the server itself does for all may take as long as it needs.
-  const end = () => client.connection.stream.destroy()
-  const timer = presentWorker() ? setTimeout(end, LONGEST_TRANSACTION_MS) : undefined
   let broken = false
   const sent: Promise<unknown>[] = []
   const tx: Transaction = {
@@ -206,7 +207,6 @@ async function inTransaction<Result>(
     })
     throw error
   } finally {
-    clearTimeout(timer)
     giveBack(broken)
   }
 }

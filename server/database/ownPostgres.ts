@@ -133,6 +133,8 @@ async function run(
   settings.push('log_min_messages=log')
   // One question about very many records would fill the disk, and no shop could sell. It fails beyond that, alone.
   settings.push('temp_file_limit=2GB')
+  // Else it would work for hours on a question whose asker has gone.
+  settings.push('client_connection_check_interval=5s')
   if (!durable) settings.push(...WITHOUT_DISK_SYNCS)
   if ((statSync(logFile, { throwIfNoEntry: false })?.size ?? 0) > 10_000_000) rmSync(logFile)
   // Errors in it name what was to be stored.

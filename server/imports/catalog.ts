@@ -100,7 +100,7 @@ async function readItemCodes(queries: Queries, businessIds: number[]): Promise<R
     [businessIds],
   )
   const products = await queries.query<{ key: string; item_code: string }>(
-    `select business_id || ':' || local_id as key, data->>'item_code' as item_code from products
+    `select business_id || ':' || local_id as key, left(data->>'item_code', 200) as item_code from products
       where (business_id, local_id) in (select * from unnest($1::bigint[], $2::text[])) and data->>'item_code' is not null`,
     [received.map(one => one.business_id), received.map(one => one.local_id)],
   )
