@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
-import { mayEnd } from '../http/fullMemory'
+import { beginWork, endWork } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { cut } from '../http/heldBytes'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
@@ -79,7 +79,8 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   app.addHook('preHandler', (request, reply, done) => {
     const askers = askersOf(request)
     const { socket } = request
-    const noteEnd = mayEnd(workerOf(askers), () => cut(socket))
+    const work = beginWork(workerOf(askers), () => cut(socket))
+    const noteEnd = () => endWork(work)
     reply.raw.setMaxListeners(20)
     // A proxy gives a connection to others once it was answered; that of a socket is his own.
     if (request.headers.upgrade) socket.once('close', noteEnd)

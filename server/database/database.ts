@@ -1,6 +1,6 @@
 import { getHeapStatistics } from 'node:v8'
 import pg from 'pg'
-import { mayEnd, noteRead } from '../http/fullMemory'
+import { beginWork, endWork, type Work } from '../http/fullMemory'
 import { noteWork } from '../http/threadShare'
 import { turns } from '../http/turns'
 import { forNobody, inTurn, presentAsker, presentWorker } from './askers'
@@ -68,25 +68,24 @@ class SharedClient extends pg.Client {
   }
 }
 
-/** For whom the answers of a connection are read. */
-const readers = new WeakMap<pg.Connection, string>()
+/** For whom a connection reads its answers. */
+const readers = new WeakMap<pg.Connection, Work>()
 
 /** As long as one lasts, the database clears nothing up that others write, and grows. */
 const LONGEST_MS = 5 * 60_000
 
 async function lend(pool: pg.Pool): Promise<{ client: pg.PoolClient; giveBack(isBroken?: boolean): void }> {
   const client = await pool.connect()
-  const worker = presentWorker()
-  readers.set(client.connection, worker)
   const end = () => client.connection.stream.destroy()
-  const noteEnd = mayEnd(worker, end)
+  const work = beginWork(presentWorker(), end)
+  readers.set(client.connection, work)
   // What a start or the server itself does for all may take as long as it needs.
-  const timer = worker ? setTimeout(end, LONGEST_MS) : undefined
+  const timer = work.who ? setTimeout(end, LONGEST_MS) : undefined
   return {
     client,
     giveBack(isBroken) {
       clearTimeout(timer)
-      noteEnd()
+      endWork(work)
       client.release(isBroken)
     },
   }
@@ -159,9 +158,10 @@ function boundAnswers(mostBytes: number): (client: pg.Client) => void {
   return ({ connection }) => {
     let begun = 0
     connection.stream.on('data', ({ length }: Buffer) => {
-      const reader = readers.get(connection) ?? ''
-      noteRead(reader, length)
-      noteWork(reader, begun - length / BYTES_OF_A_MS)
+      const work = readers.get(connection)
+      if (!work) return
+      work.bytes += length
+      noteWork(work.who, begun - length / BYTES_OF_A_MS)
     })
     // As they come: a single value of half a gigabyte would end the server when it is read.
     connection.stream.prependListener('data', ({ length }: Buffer) => {

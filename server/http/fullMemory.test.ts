@@ -1,19 +1,24 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { guardMemory, mayEnd, noteRead } from './fullMemory'
+import { beginWork, endWork, guardMemory } from './fullMemory'
 
 test('when the memory is full, whoever has read the most loses what is under way, and nobody else', async () => {
   let isShort = false
   onTestFinished(guardMemory(() => isShort, 10))
   const ended: string[] = []
-  const begin = (who: string, work: string) => mayEnd(who, () => ended.push(`${who} ${work}`))
-  begin('shop', 'sale')
-  begin('reader', 'list')
+  function begin(who: string, name: string, bytes = 0) {
+    const work = beginWork(who, () => ended.push(`${who} ${name}`))
+    work.bytes = bytes
+    return work
+  }
+  begin('shop', 'sale', 2000)
+  // It reads much, but keeps none of it.
+  const pieces = Array.from({ length: 5 }, () => begin('download', 'piece', 5_000_000))
+  for (const piece of pieces) endWork(piece)
+  begin('download', 'file')
+  begin('reader', 'list', 20_000_000)
   begin('reader', 'socket')
-  const noteEnd = begin('reader', 'answered')
-  noteEnd()
-  noteRead('shop', 2000)
-  noteRead('reader', 50_000_000)
-  noteRead('gone', 90_000_000)
+  endWork(begin('gone', 'list', 90_000_000))
+  await new Promise(resolve => setTimeout(resolve, 100))
   expect(ended).toEqual([])
   isShort = true
   await expect.poll(() => ended.length).toBeGreaterThan(0)

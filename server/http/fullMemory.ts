@@ -6,25 +6,37 @@ const FULL = 0.8
 const LOOK_EVERY_MS = 250
 /** What has ended lets go of its memory by then. */
 const REST_MS = 2000
-/** Of what was read some time ago less and less is still here. */
-const LEFT_AFTER_A_LOOK = 0.95
+/** Of what was read for work that has ended less and less is still here. */
+const LEFT_AFTER_A_LOOK = 0.8
 
-const read = new Map<string, number>()
-const open = new Map<string, Set<() => void>>()
-
-/** Counts the bytes that were read from the database for somebody. */
-export function noteRead(who: string, bytes: number): void {
-  if (who) read.set(who, (read.get(who) ?? 0) + bytes)
+/** What is under way for somebody, such as a request or a transaction. */
+export interface Work {
+  who: string
+  end(): void
+  /** Read from the database, and kept until it has ended. */
+  bytes: number
 }
 
-/** Names what keeps memory for somebody as long as it goes on. Gives the function that says it has ended. */
-export function mayEnd(who: string, end: () => void): () => void {
-  const his = open.get(who) ?? new Set()
-  open.set(who, his.add(end))
-  return () => {
-    his.delete(end)
-    if (his.size === 0) open.delete(who)
-  }
+const underWay = new Set<Work>()
+const readLately = new Map<string, number>()
+
+export function beginWork(who: string, end: () => void): Work {
+  const work = { who, end, bytes: 0 }
+  if (who) underWay.add(work)
+  return work
+}
+
+export function endWork(work: Work): void {
+  if (underWay.delete(work) && work.bytes > 0)
+    readLately.set(work.who, (readLately.get(work.who) ?? 0) + work.bytes)
+}
+
+/** Of those for whom something is under way, the one for whom most was read. */
+function findLargest(): string | undefined {
+  const read = new Map<string, number>()
+  for (const { who, bytes } of underWay) read.set(who, (read.get(who) ?? readLately.get(who) ?? 0) + bytes)
+  const [[largest] = []] = [...read].sort(([, one], [, other]) => other - one)
+  return largest
 }
 
 setFlagsFromString('--expose-gc')
@@ -51,18 +63,13 @@ export function guardMemory(isShort = isFull, lookEveryMs = LOOK_EVERY_MS): () =
     const now = performance.now()
     if (now > restsUntil && isShort()) {
       restsUntil = now + REST_MS
-      const [[who] = []] = [...read]
-        .filter(([one]) => open.has(one))
-        .sort(([, one], [, other]) => other - one)
-      if (who !== undefined) {
-        read.delete(who)
-        console.warn(`The memory was full, and what was under way for ${who} has ended.`)
-        for (const end of open.get(who) ?? []) end()
-      }
+      const largest = findLargest()
+      if (largest) console.warn(`The memory was full, and what was under way for ${largest} has ended.`)
+      for (const work of underWay) if (work.who === largest) work.end()
     }
-    for (const [who, bytes] of read)
-      if (bytes < 1) read.delete(who)
-      else read.set(who, bytes * LEFT_AFTER_A_LOOK)
+    for (const [who, bytes] of readLately)
+      if (bytes < 1) readLately.delete(who)
+      else readLately.set(who, bytes * LEFT_AFTER_A_LOOK)
   }, lookEveryMs).unref()
   return () => clearInterval(timer)
 }

@@ -6,6 +6,8 @@ import { untilAnswered } from './untilAnswered'
 
 /** Twenty bills of thirty lines have as many. */
 const FEW_PARTS = 10_000
+/** It stays in memory until it is answered, also when its sender has gone. */
+const LONG_BYTES = 2_000_000
 
 /** What one of them takes until it is answered, in time and memory, may be a hundred times its length. */
 const takeTurn = fairTurns(2)
@@ -21,7 +23,8 @@ export function readInTurn(
 
   return (request, text, read) => {
     // What strangers may send is bounded by itself, and some of it is answered past the hook.
-    if (request.routeOptions.config.public || !hasMoreParts(text, FEW_PARTS)) return read(text)
+    const isSmall = text.length < LONG_BYTES && !hasMoreParts(text, FEW_PARTS)
+    if (request.routeOptions.config.public || isSmall) return read(text)
     const { session, socket, ip } = request
     let waiting: Buffer | null = text
     const forget = () => {
