@@ -12,10 +12,10 @@ test('when the memory is full, whoever has read the most loses what is under way
   }
   begin('shop', 'sale', 2000)
   // It reads much, but keeps none of it.
-  const pieces = Array.from({ length: 5 }, () => begin('download', 'piece', 5_000_000))
+  const pieces = Array.from({ length: 5 }, () => begin('download', 'piece', 15_000_000))
   for (const piece of pieces) endWork(piece)
   begin('download', 'file')
-  begin('reader', 'list', 20_000_000)
+  begin('reader', 'list', 60_000_000)
   begin('reader', 'socket')
   endWork(begin('gone', 'list', 90_000_000))
   await new Promise(resolve => setTimeout(resolve, 100))

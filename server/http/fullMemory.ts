@@ -31,12 +31,15 @@ export function endWork(work: Work): void {
     readLately.set(work.who, (readLately.get(work.who) ?? 0) + work.bytes)
 }
 
+/** With less, something else has filled the memory, and its end would help nobody. */
+const LEAST_BYTES = 50_000_000
+
 /** Of those for whom something is under way, the one for whom most was read. */
 function findLargest(): string | undefined {
   const read = new Map<string, number>()
   for (const { who, bytes } of underWay) read.set(who, (read.get(who) ?? readLately.get(who) ?? 0) + bytes)
-  const [[largest] = []] = [...read].sort(([, one], [, other]) => other - one)
-  return largest
+  const [[largest, bytes = 0] = []] = [...read].sort(([, one], [, other]) => other - one)
+  return bytes > LEAST_BYTES ? largest : undefined
 }
 
 setFlagsFromString('--expose-gc')
