@@ -11,6 +11,8 @@ const LONG_BYTES = 2_000_000
 
 /** What one of them takes until it is answered, in time and memory, may be a hundred times its length. */
 const takeTurn = fairTurns(2)
+/** Such as photos that somebody asks the AI about: they are read at once, and answered after a while. */
+const takeTurnOfLong = fairTurns(20, 4)
 
 /**
  * Whoever sends large texts waits for his own, and all of them for each other, so that others sell meanwhile. Gives the
@@ -23,8 +25,8 @@ export function readInTurn(
 
   return (request, text, read) => {
     // What strangers may send is bounded by itself, and some of it is answered past the hook.
-    const isSmall = text.length < LONG_BYTES && !hasMoreParts(text, FEW_PARTS)
-    if (request.routeOptions.config.public || isSmall) return read(text)
+    const hasFewParts = !hasMoreParts(text, FEW_PARTS)
+    if (request.routeOptions.config.public || (hasFewParts && text.length < LONG_BYTES)) return read(text)
     const { session, socket, ip } = request
     let waiting: Buffer | null = text
     const forget = () => {
@@ -37,6 +39,6 @@ export function readInTurn(
       return answer(request, () => waiting && read(waiting))
     }
     const who = session ? `founder ${answererOf(session.person)}` : networkOf(ip)
-    void takeTurn(who, answered)
+    void (hasFewParts ? takeTurnOfLong : takeTurn)(who, answered)
   }
 }
