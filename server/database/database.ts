@@ -72,15 +72,18 @@ class SharedClient extends pg.Client {
 const readers = new WeakMap<pg.Connection, Work>()
 
 /** As long as one lasts, the database clears nothing up that others write, and grows. */
-const LONGEST_MS = 5 * 60_000
+const LONGEST_MS = { question: 60_000, transaction: 5 * 60_000 }
 
-async function lend(pool: pg.Pool): Promise<{ client: pg.PoolClient; giveBack(isBroken?: boolean): void }> {
+async function lend(
+  pool: pg.Pool,
+  kind: keyof typeof LONGEST_MS,
+): Promise<{ client: pg.PoolClient; giveBack(isBroken?: boolean): void }> {
   const client = await pool.connect()
   const end = () => client.connection.stream.destroy()
   const work = beginWork(presentWorker(), end)
   readers.set(client.connection, work)
   // What a start or the server itself does for all may take as long as it needs.
-  const timer = work.who ? setTimeout(end, LONGEST_MS) : undefined
+  const timer = work.who ? setTimeout(end, LONGEST_MS[kind]) : undefined
   return {
     client,
     giveBack(isBroken) {
@@ -111,7 +114,7 @@ export function connectDatabase(connection: pg.PoolConfig, mostBytes = MOST_ANSW
     connection,
     query(sql, params) {
       const ask = async () => {
-        const { client, giveBack } = await lend(pool)
+        const { client, giveBack } = await lend(pool, 'question')
         try {
           return await run(client, sql, params)
         } finally {
@@ -182,7 +185,7 @@ async function inTransaction<Result>(
   pool: pg.Pool,
   work: (tx: Transaction) => Promise<Result>,
 ): Promise<Result> {
-  const { client, giveBack } = await lend(pool)
+  const { client, giveBack } = await lend(pool, 'transaction')
   let broken = false
   const sent: Promise<unknown>[] = []
   const tx: Transaction = {

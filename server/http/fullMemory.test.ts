@@ -15,13 +15,13 @@ test('when the memory is full, whoever has read the most loses what is under way
   const pieces = Array.from({ length: 5 }, () => begin('download', 'piece', 15_000_000))
   for (const piece of pieces) endWork(piece)
   begin('download', 'file')
-  begin('reader', 'list', 60_000_000)
-  begin('reader', 'socket')
+  begin('founder 5', 'list', 60_000_000)
+  begin('person 5', 'socket')
   endWork(begin('gone', 'list', 90_000_000))
   await new Promise(resolve => setTimeout(resolve, 100))
   expect(ended).toEqual([])
   isShort = true
   await expect.poll(() => ended.length).toBeGreaterThan(0)
   isShort = false
-  expect(ended).toEqual(['reader list', 'reader socket'])
+  expect(ended).toEqual(['founder 5 list', 'person 5 socket'])
 })

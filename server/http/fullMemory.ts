@@ -17,6 +17,9 @@ export interface Work {
   bytes: number
 }
 
+/** An owner and his staff count together: what one of them keeps may wait for another. */
+const founderOf = ({ who }: Pick<Work, 'who'>) => who.replace('person', 'founder')
+
 const underWay = new Set<Work>()
 const readLately = new Map<string, number>()
 
@@ -28,7 +31,7 @@ export function beginWork(who: string, end: () => void): Work {
 
 export function endWork(work: Work): void {
   if (underWay.delete(work) && work.bytes > 0)
-    readLately.set(work.who, (readLately.get(work.who) ?? 0) + work.bytes)
+    readLately.set(founderOf(work), (readLately.get(founderOf(work)) ?? 0) + work.bytes)
 }
 
 /** With less, something else has filled the memory, and its end would help nobody. */
@@ -68,7 +71,7 @@ export function guardMemory(isShort = isFull, lookEveryMs = LOOK_EVERY_MS): () =
       restsUntil = now + REST_MS
       const largest = findLargest()
       if (largest) console.warn(`The memory was full, and what was under way for ${largest} has ended.`)
-      for (const work of underWay) if (work.who === largest) work.end()
+      for (const work of underWay) if (founderOf(work) === largest) work.end()
     }
     for (const [who, bytes] of readLately)
       if (bytes < 1) readLately.delete(who)
