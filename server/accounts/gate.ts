@@ -37,7 +37,7 @@ const OF_A_PERSON = 5
 const OF_A_FOUNDER = 12
 const BYTES_OF_A_LETTER = 2
 const LONG_BYTES = 1_000_000
-/** No question to the database lasts longer. */
+/** Nothing that a request waits for lasts longer. */
 const LONGEST_WORK_MS = 5 * 60_000
 
 /** Known before the body is read. One that keeps its length for itself counts as the largest that may come. */

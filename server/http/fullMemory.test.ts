@@ -15,13 +15,14 @@ test('when the memory is full, whoever has read the most loses what is under way
   const pieces = Array.from({ length: 5 }, () => begin('download', 'piece', 15_000_000))
   for (const piece of pieces) endWork(piece)
   begin('download', 'file')
-  begin('founder 5', 'list', 60_000_000)
-  begin('person 5', 'socket')
+  begin('founder 5', 'body', 40_000_000)
+  begin('person 5', 'list', 45_000_000)
+  begin('founder 6', 'list', 60_000_000)
   endWork(begin('gone', 'list', 90_000_000))
   await new Promise(resolve => setTimeout(resolve, 100))
   expect(ended).toEqual([])
   isShort = true
   await expect.poll(() => ended.length).toBeGreaterThan(0)
   isShort = false
-  expect(ended).toEqual(['founder 5 list', 'person 5 socket'])
+  expect(ended).toEqual(['founder 5 body', 'person 5 list'])
 })

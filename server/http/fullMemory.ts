@@ -18,7 +18,7 @@ export interface Work {
 }
 
 /** An owner and his staff count together: what one of them keeps may wait for another. */
-const founderOf = ({ who }: Pick<Work, 'who'>) => who.replace('person', 'founder')
+const founderOf = ({ who }: Work) => who.replace('person', 'founder')
 
 const underWay = new Set<Work>()
 const readLately = new Map<string, number>()
@@ -40,7 +40,10 @@ const LEAST_BYTES = 50_000_000
 /** Of those for whom something is under way, the one for whom most was read. */
 function findLargest(): string | undefined {
   const read = new Map<string, number>()
-  for (const { who, bytes } of underWay) read.set(who, (read.get(who) ?? readLately.get(who) ?? 0) + bytes)
+  for (const work of underWay) {
+    const founder = founderOf(work)
+    read.set(founder, (read.get(founder) ?? readLately.get(founder) ?? 0) + work.bytes)
+  }
   const [[largest, bytes = 0] = []] = [...read].sort(([, one], [, other]) => other - one)
   return bytes > LEAST_BYTES ? largest : undefined
 }
