@@ -2,7 +2,7 @@ import { Resolver } from 'node:dns/promises'
 import { request } from 'node:https'
 import type { LookupFunction } from 'node:net'
 import { RequestFilteringHttpsAgent } from 'request-filtering-agent'
-import { cut } from './heldBytes'
+import { cut, LEAST_BYTES_OF_PIECE } from './heldBytes'
 
 export interface PublicRequest {
   method?: 'GET' | 'POST'
@@ -22,8 +22,6 @@ export interface PublicAnswer {
 export type FetchPublic = (address: string, asked?: PublicRequest) => Promise<PublicAnswer>
 
 const MOST_REDIRECTS = 3
-/** Networks cut an answer into larger ones. */
-const LEAST_BYTES_OF_PIECE = 1000
 
 /**
  * For names that strangers choose. Node's own way holds one of two threads for as long as a name server is silent, and all

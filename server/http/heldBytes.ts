@@ -1,6 +1,9 @@
 import type { Socket } from 'node:net'
 import { networkOf } from './addressLimit'
 
+/** Networks cut a body or an answer into larger pieces. Each is work, however small it is. */
+export const LEAST_BYTES_OF_PIECE = 1000
+
 /** Node makes an error of each request that is still there, and those with a stack would cost far more than the requests. */
 export function cut(socket: Socket): void {
   if (socket.destroyed) return

@@ -4,15 +4,13 @@ import { workerOf } from '../database/askers'
 import { answererOf, askersOf, limitPerMinute } from './addressLimit'
 import { clean, readCleanJson } from './cleanJson'
 import { countFile } from './fileAllowance'
+import { LEAST_BYTES_OF_PIECE } from './heldBytes'
 import { isTooLong, limitJson, TOO_MUCH_AT_ONCE } from './jsonLimit'
 import { readInTurn } from './largeTexts'
 import { Refusal } from './refusal'
 import { receiveFile } from './streamedUpload'
 import { noteWork } from './threadShare'
 import { turnsOfEach } from './turns'
-
-/** Networks cut a body into larger ones. */
-const LEAST_BYTES_OF_PIECE = 1000
 
 /** Of one founder and his staff. */
 const REFUSED_FORMS_PER_MINUTE = 100
