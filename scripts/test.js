@@ -37,6 +37,12 @@ const unitCode = await runPackage(
 )
 const unit = readResults(unitFile)
 count(unitCode, unit.numPassedTests, unit.numFailedTests)
+const failures = (unit.testResults ?? []).flatMap(({ name, message, assertionResults }) => [
+  ...(message ? [`${name}: ${message}`] : []),
+  ...assertionResults
+    .filter(({ status }) => status === 'failed')
+    .map(({ fullName, failureMessages }) => `${name}: ${fullName}\n${failureMessages.join('\n')}`),
+])
 
 // The journeys' servers start without them, and would build once more.
 for (const name of Object.keys(process.env).filter(isBuildSetting)) delete process.env[name]
@@ -58,6 +64,8 @@ for (const [name, choice] of [
   hasPictures ||= exitCode !== 0
 }
 
+// The journeys' own stand just above; these were printed thousands of lines before.
+if (failures.length > 0) console.log(`\n${failures.join('\n\n')}`)
 if (hasPictures) console.log(`\nPictures of the failed journeys: ${results}`)
 else rmSync(results, { recursive: true })
 console.log(`\n${totals.passed} passed, ${totals.failed} failed`)
