@@ -35,6 +35,14 @@ test.each([
   expect(splitPaymentAmount(method, amount)).toEqual(parts)
 })
 
+test('the longest name of a method is read at once', () => {
+  // Each of these letters becomes eighteen.
+  const name = '\ufdfa'.repeat(2_000_000)
+  const begun = performance.now()
+  expect(splitPaymentAmount({ [name]: 1 }, 10)).toEqual({ [name]: 10 })
+  expect(performance.now() - begun).toBeLessThan(1000)
+})
+
 test('refunds lower their method, and a method that ends at nothing is left out', () => {
   const { totalSales, totalCost, grossProfit, paymentModes } = summarizeSalesTotals([
     { total_amount: 100.125, total_cost: 60, payment_method: 'card' },

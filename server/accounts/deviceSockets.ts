@@ -2,10 +2,11 @@ import { setImmediate } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { WebSocket } from 'ws'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
-import { askFor } from '../database/askers'
+import { askFor, workerOf } from '../database/askers'
 import type { Database, Queries } from '../database/database'
 import { answererOf, askersOf, limitOpenOfEach, limitPerMinute } from '../http/addressLimit'
 import { readCleanJson } from '../http/cleanJson'
+import { beginWork, endWorkLater } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { allowLargeMessages, hearMessages } from '../http/socketMessages'
@@ -214,12 +215,14 @@ export async function acceptDevices(
       if (!mayBeRead(request, data)) return device.close(TOO_MUCH_AT_ONCE)
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.
       socket.pause()
+      const work = beginWork(workerOf(askersOf(request)), () => socket.terminate(), data.length)
       next(async () => {
         try {
           // Hundreds may still wait here once it has gone.
           const message = socket.readyState === socket.OPEN && (await readInTurn(String(data)))
           if (message) await conversation.received(message)
         } finally {
+          endWorkLater(work)
           socket.resume()
         }
       })

@@ -1,5 +1,9 @@
+import { z } from 'zod'
 import type { Database, Queries } from '../database/database'
 import { digestOf, type Session } from './sessions'
+
+/** Measured as it came: a piece of a long text keeps all of it in memory, here as long as a socket is open. */
+export const deviceIdField = z.string().max(200).trim()
 
 /**
  * Sign-in does not tell the device. Whoever learns its id (device access, heartbeat, push) binds the session to it

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
-import { beginWork, endWork } from '../http/fullMemory'
+import { beginWork, endWork, endWorkLater } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { cut } from '../http/heldBytes'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
@@ -35,10 +35,6 @@ const PORTION_BYTES = 20_000
 /** What one reads stays in memory until it is answered, and anybody may ask for the same long list thousands of times. */
 const OF_A_PERSON = 5
 const OF_A_FOUNDER = 12
-const BYTES_OF_A_LETTER = 2
-const LONG_BYTES = 1_000_000
-/** Nothing that a request waits for lasts longer. */
-const LONGEST_WORK_MS = 5 * 60_000
 
 /** Known before the body is read. One that keeps its length for itself counts as the largest that may come. */
 function portionsOf({ headers, routeOptions }: FastifyRequest): number {
@@ -83,17 +79,12 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   app.addHook('preHandler', (request, reply, done) => {
     const askers = askersOf(request)
     const { socket } = request
-    const work = beginWork(workerOf(askers), () => cut(socket))
-    work.bytes = BYTES_OF_A_LETTER * Number(request.headers['content-length'] ?? 0)
+    const letters = Number(request.headers['content-length'] ?? 0)
+    const work = beginWork(workerOf(askers), () => cut(socket), letters)
     reply.raw.setMaxListeners(20)
     // A proxy gives a connection to others once it was answered; that of a socket is his own.
     const connection = request.headers.upgrade ? socket : reply.raw
-    connection.once('close', () => {
-      // What he has sent stays while it waits for its turn, also when he has gone.
-      const staysLong = work.bytes > LONG_BYTES && !reply.sent
-      if (staysLong) setTimeout(endWork, LONGEST_WORK_MS, work).unref()
-      else endWork(work)
-    })
+    connection.once('close', () => (reply.sent ? endWork(work) : endWorkLater(work)))
     const begin = () => askFor(askers, done)
     if (!request.session || request.headers.upgrade) return begin()
     // Slow questions of one kind, such as downloads over a slow line, keep nobody from others.

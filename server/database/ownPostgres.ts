@@ -132,7 +132,7 @@ async function run(
   // The server hears of failed statements itself; nothing cuts this file while it runs.
   settings.push('log_min_messages=log')
   // One question about very many records would fill the disk, and no shop could sell. It fails beyond that, alone.
-  settings.push('temp_file_limit=2GB')
+  settings.push('temp_file_limit=1GB')
   // Else it would work for hours on a question whose asker has gone.
   settings.push('client_connection_check_interval=5s')
   if (!durable) settings.push(...WITHOUT_DISK_SYNCS)

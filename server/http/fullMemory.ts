@@ -20,11 +20,14 @@ export interface Work {
 /** An owner and his staff count together: what one of them keeps may wait for another. */
 const founderOf = ({ who }: Work) => who.replace('person', 'founder')
 
+const BYTES_OF_A_LETTER = 2
+
 const underWay = new Set<Work>()
 const readLately = new Map<string, number>()
 
-export function beginWork(who: string, end: () => void): Work {
-  const work = { who, end, bytes: 0 }
+/** `letters`: how long a text came with it. */
+export function beginWork(who: string, end: () => void, letters = 0): Work {
+  const work = { who, end, bytes: letters * BYTES_OF_A_LETTER }
   if (who) underWay.add(work)
   return work
 }
@@ -32,6 +35,16 @@ export function beginWork(who: string, end: () => void): Work {
 export function endWork(work: Work): void {
   if (underWay.delete(work) && work.bytes > 0)
     readLately.set(founderOf(work), (readLately.get(founderOf(work)) ?? 0) + work.bytes)
+}
+
+const LONG_BYTES = 1_000_000
+/** Nothing that somebody has sent waits longer for something else. */
+const LONGEST_WAIT_MS = 5 * 60_000
+
+/** For what somebody has sent. It may still wait for its turn, also when he has gone. */
+export function endWorkLater(work: Work): void {
+  if (work.bytes > LONG_BYTES) setTimeout(endWork, LONGEST_WAIT_MS, work).unref()
+  else endWork(work)
 }
 
 /** With less, something else has filled the memory, and its end would help nobody. */

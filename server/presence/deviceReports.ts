@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { type OutboxPreviewItem, toPreviewItem } from '../../common/console/people'
 import { stripControlChars } from '../../common/text/cleanText'
 import { redact } from '../../common/text/redact'
+import { deviceIdField } from '../accounts/devices'
 import type { Queries } from '../database/database'
 import { tillKey } from '../display/tokens'
 import { texts } from '../http/longLists'
@@ -13,7 +14,7 @@ const names = texts.transform(all => all.slice(0, 20).map(shortText)).catch([])
 const id = z.number().int().positive()
 
 export const heartbeatMessage = z.object({
-  client_device_id: z.string().trim().min(1).max(200).optional().catch(undefined),
+  client_device_id: deviceIdField.min(1).optional().catch(undefined),
   till_key: tillKey,
   business_id: id.optional().catch(undefined),
   branch_id: id.optional().catch(undefined),
@@ -38,7 +39,7 @@ function withoutSecrets(rows: unknown[]): OutboxPreviewItem[] {
   return redact(fitting)
 }
 
-export const printerMessage = z.object({
+const printerMessage = z.object({
   has_connected_printer: z.boolean().catch(false),
   printer_count: count.catch(0),
   printer_names: names,
@@ -57,6 +58,10 @@ export type OutboxReport = Pick<
 export interface DeviceReport {
   printers?: z.infer<typeof printerMessage>
 }
+
+/** A copy: pieces of a long text would keep all of it. */
+export const readPrinters = (message: object): DeviceReport['printers'] =>
+  JSON.parse(JSON.stringify(printerMessage.parse(message)))
 
 export async function storeReport(queries: Queries, visitId: number, report: DeviceReport): Promise<void> {
   await queries.query(

@@ -12,7 +12,7 @@ import { keepOlderDisplays, tillKey, tillOfSocket } from '../display/tokens'
 import { addressOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { type ChangeFollowers, changeFollowers } from '../sync/pull/followChanges'
-import { type DeviceReport, heartbeatMessage, printerMessage, storeReport } from './deviceReports'
+import { type DeviceReport, heartbeatMessage, readPrinters, storeReport } from './deviceReports'
 import { deliverNotices, sendNotice } from './notices'
 import { deliverOutboxActions, storeOutbox } from './outboxes'
 import { continueVisit, endVisit, isOnline, type Origin, startVisit } from './visits'
@@ -75,7 +75,7 @@ function converse(
     },
 
     async printer_status_update(message) {
-      const printers = printerMessage.parse(message)
+      const printers = readPrinters(message)
       // Some devices repeat this every two seconds.
       if (JSON.stringify(printers) === JSON.stringify(report.printers)) return
       report = { ...report, printers }

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import type { Role } from '../../common/records/kinds'
-import { bindDevice, blockDevice, isEndedByBlock, unblockDevice } from '../accounts/devices'
+import { bindDevice, blockDevice, deviceIdField, isEndedByBlock, unblockDevice } from '../accounts/devices'
 import { askedBy, requireSession, SESSION_ENDED, tokenOf } from '../accounts/gate'
 import { findMembership } from '../accounts/people'
 import { requireFullRole, requireMember } from '../accounts/rights'
@@ -17,14 +17,13 @@ import { listPrinterOwners } from './printers'
 import { realtimeSocket } from './realtimeSocket'
 import { listOnlineVisits, listVisits, onlineDevices, withStatus } from './visits'
 
-const deviceId = z.string().trim().max(200)
 const branchQuery = z.object({ branch_id_param: z.coerce.number().int().positive().optional() })
 const login = z.object({
   user_id: z.coerce.number().int().positive(),
-  client_device_id: deviceId.nullish(),
+  client_device_id: deviceIdField.nullish(),
   session_id: z.coerce.number().int().positive().nullish().catch(null),
   device: z.string().trim().max(200).nullish(),
-  except_device_id: deviceId.nullish(),
+  except_device_id: deviceIdField.nullish(),
 })
 type Login = z.infer<typeof login>
 
@@ -40,7 +39,7 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
   // Public, because a block ends the session, and its device still has to learn why.
   app.get('/api/v1/sync/device-access', { config: { public: true } }, async request => {
     if (!mayAsk(request)) throw new Refusal(429, TOO_MUCH_AT_ONCE)
-    const { client_device_id } = z.object({ client_device_id: deviceId.min(1) }).parse(request.query)
+    const { client_device_id } = z.object({ client_device_id: deviceIdField.min(1) }).parse(request.query)
     const session = await askedBy(ground, request)
     if (session) return { blocked: await bindDevice(database, session, client_device_id) }
     if (await isEndedByBlock(database, tokenOf(request) ?? '', client_device_id)) return { blocked: true }

@@ -23,7 +23,7 @@ const SUMMARY = `
            ${plain(`p.data->>'product_name'`)} as name,
            ${plain(`p.data->>'variant_name'`)} as variant,
            coalesce(${plain(`p.data->>'category_name'`)}, ${plain(`c.data->>'category_name'`)},
-                    'id:' || nullif(coalesce(p.data->>'category_id', p.data->>'category_local_id'), '')) as category
+                    'id:' || ${plain(`coalesce(p.data->>'category_id', p.data->>'category_local_id')`)}) as category
       from products p
       left join categories c on c.business_id = $1 and c.id::text = p.data->>'category_id' and c.deleted_at is null
      where p.business_id = $1 and ($2::bigint is null or p.branch_id = $2) and p.deleted_at is null

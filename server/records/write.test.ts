@@ -82,6 +82,9 @@ test('a change of several shops keeps none of them waiting for another', async (
     )
     await expect(both).rejects.toSatisfy(isContention)
     await writeRecords(database, shop, async () => {})
+    // Nor for long whoever is locked before it, as for a new member of its staff.
+    const more = writeRecords(database, { id: busy, before: async () => {} }, async () => {})
+    await expect(more).rejects.toSatisfy(isContention)
   })
 })
 

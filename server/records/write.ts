@@ -6,7 +6,7 @@ import {
   type RecordBase,
   type ShopRecord,
 } from '../../common/records/kinds'
-import { atBusiness } from '../database/askers'
+import { atBusiness, presentAsker } from '../database/askers'
 import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
 import { type Reads, readAhead } from '../database/readAhead'
 import { comparedLineOf } from './fingerprints'
@@ -37,8 +37,8 @@ interface UpdateOptions {
 }
 
 /**
- * Which businesses a transaction writes to. What has to be locked or done before them is done by a function; one that finds
- * them by that, too, waits only for so long.
+ * Which businesses a transaction writes to. What has to be locked or done before them is done by a function, and the
+ * transaction then waits only for so long.
  */
 type Businesses =
   number | { id: number; before: (tx: Queries) => Promise<unknown> } | ((tx: Queries) => Promise<number[]>)
@@ -71,9 +71,10 @@ export async function writeRecords<Result>(
   const store = async () => {
     if (typeof id === 'number') await rested(id)
     return database.transaction(async tx => {
+      // Others wait for those that he has locked before.
+      if (before || typeof id !== 'number') tx.send(ONLY_SO_LONG)
       await before?.(tx)
       const businessIds = typeof id === 'number' ? [id] : await id(tx)
-      if (typeof id !== 'number') tx.send(ONLY_SO_LONG)
       const records = await lockBusinesses(tx, businessIds, ids, firstReads)
       const done = await work(records)
       await records.finish()
@@ -82,8 +83,8 @@ export async function writeRecords<Result>(
       return done
     })
   }
-  // Where only the transaction itself finds them, which is rare, all take their turns together.
-  const place = typeof id === 'number' ? `business ${id}` : 'several'
+  // Where only the transaction itself finds them, all of a founder take their turns together.
+  const place = typeof id === 'number' ? `business ${id}` : `several of ${presentAsker()}`
   const result = await atBusiness(place, store).catch(error => {
     // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
     if (isUnreachable(error)) ids.length = 0

@@ -20,10 +20,15 @@ export function bookingClosesOnce(transactions: Effects): Effects {
       const store = (some: NewRow[]) => transactions.create?.(records, some) ?? records.createAll(some)
       if (!rows.some(row => row.closed_stretch)) return store(rows)
       const created: ShopRecord[] = []
-      for (const row of rows)
-        created.push(
-          ...(await ((await isOfSecondClose(records, row)) ? storeVoid(records, row) : store([row]))),
-        )
+      // A close books thousands of entries, and what is known of one holds for all.
+      const closes = new Map<string, boolean>()
+      for (const row of rows) {
+        const { branch_id, closed_stretch, register_closed_at, register_number } = row
+        const close = JSON.stringify([branch_id, closed_stretch, register_closed_at, register_number])
+        const isSecond = closes.get(close) ?? (await isOfSecondClose(records, row))
+        closes.set(close, isSecond)
+        created.push(...(await (isSecond ? storeVoid(records, row) : store([row]))))
+      }
       await correctBooked(records, created)
       return created
     },

@@ -29,6 +29,7 @@ const digestRequest = z.object({
 })
 const rowsRequest = z.object({ table: comparedTable, ids: z.custom<number[]>(isListOf(Number.isInteger)) })
 const comparisonRequest = z.object({
+  request_id: z.union([z.string().max(100), z.number()]).optional(),
   digests: sentDigests,
   local_hashes: sentHashes,
   tables: texts.default([...HOT_INTEGRITY_TABLES]),
@@ -95,20 +96,22 @@ export function integrityMessages(): MessageHandlers {
 async function answerLatest(device: StreamDevice, latest: WeakMap<StreamDevice, Message>): Promise<void> {
   for (let asked = latest.get(device); asked; asked = latest.get(device)) {
     const question = asked
-    const isLatest = () => latest.get(device) === question
+    const isLatest = () => !device.hasGone && latest.get(device) === question
     await compareAndRepair(device, question, isLatest)
-    if (isLatest()) latest.delete(device)
+    if (latest.get(device) === question) latest.delete(device)
   }
 }
 
-/** Tells the device what differs, and gives the ids of the rows that it needs. */
-async function compare(device: StreamDevice, { request_id, ...message }: Message) {
-  const { digests, local_hashes, tables, window_days, batch_size } = comparisonRequest.parse(message)
+/** Tells the device what differs, and gives the ids of the rows that it needs, as long as it waits for them. */
+async function compare(device: StreamDevice, question: Message, isAwaited: () => boolean) {
+  const { request_id, digests, local_hashes, tables, window_days, batch_size } =
+    comparisonRequest.parse(question)
   const matched: IntegrityTable[] = []
   const mismatched: { table: IntegrityTable; local_count: number; server_count: number; need_ids: number }[] =
     []
   const needed = new Map<IntegrityTable, number[]>()
   for (const name of new Set(tables)) {
+    if (!isAwaited()) return null
     const table = comparedTable.safeParse(name).data
     if (!table) continue
     const comparison = { ...at(device), table, windowDays: window_days }
@@ -136,10 +139,12 @@ async function compareAndRepair(
   question: Message,
   isAwaited: () => boolean,
 ): Promise<void> {
-  const { needed, need_total, result } = await compare(device, question)
+  const comparison = await compare(device, question, isAwaited)
+  // The device may never say that it has stored them, and what it has sent is as long as its whole copy.
+  for (const name of Object.keys(question)) delete question[name]
+  if (!comparison) return
+  const { needed, need_total, result } = comparison
   const { request_id, batch_size } = result
-  // The device may never say so, and what it has sent is as long as its whole copy.
-  question.local_hashes = null
   for (const [table, ids] of needed)
     for (let start = 0; start < ids.length; start += batch_size) {
       let offset = start

@@ -17,8 +17,8 @@ export class StreamDevice {
   /** Batches of changes that the device has not stored yet. */
   openBatches = 0
   /** The file that it could not load and wants to get over the socket. */
-  refusedFile: unknown = null
-  private hasGone = false
+  refusedFile = ''
+  hasGone = false
   private readonly unconfirmed = new Set<string>()
   private readonly waiting = new Set<() => void>()
 

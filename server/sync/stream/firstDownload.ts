@@ -16,7 +16,7 @@ const MAX_LOADING_MS = 600_000
 const takeTurn = fairTurns(40, 8)
 
 /** How far an interrupted download had come, as the device gives it back. */
-const cut = { phase: z.literal('initial'), epoch: z.number().int(), changes_wm0: z.string() }
+const cut = { phase: z.literal('initial'), epoch: z.number().int(), changes_wm0: z.string().max(100) }
 const stageMark = z.object({
   ...cut,
   staged: z.literal(true),

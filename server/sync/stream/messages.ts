@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { deviceIdField } from '../../accounts/devices'
 import { texts } from '../../http/longLists'
 import { countChanges, findPosition, type Position } from './changes'
 import type { MessageHandlers, StreamDevice } from './device'
@@ -16,8 +17,15 @@ const batchSize = z.coerce
   .min(1)
   .catch(MAX_BATCH_SIZE)
   .transform(size => Math.min(size, MAX_BATCH_SIZE))
+/** What it may be able to do, and the server makes a difference by. */
+const FEATURES = [
+  'changes_brotli_http_v1',
+  'initial_brotli_staged_v1',
+  'initial_brotli_snapshot',
+  'initial_brotli_http',
+] as const
 const helloMessage = z.object({
-  client_device_id: z.string().trim().min(1).max(200).nullish(),
+  client_device_id: deviceIdField.min(1).nullish(),
   initial_done: z.boolean().catch(false),
   last_ack_wm: z.unknown().optional(),
   since: z.string().nullish(),
@@ -25,8 +33,9 @@ const helloMessage = z.object({
   epoch: z.coerce.number().int().min(0).catch(0),
   batch_size: batchSize,
   branch_id: z.coerce.number().int().nullish(),
-  features: texts.catch([]),
+  features: texts.transform(all => FEATURES.filter(one => all.includes(one))).catch([]),
 })
+const fileId = z.string().max(100).catch('')
 type Hello = z.infer<typeof helloMessage>
 
 /** The answers to the messages of the stream itself. */
@@ -74,7 +83,7 @@ export function streamMessages(feed: Feed, snapshots: Snapshots, relays: Relays)
       device.wake()
     },
     async initial_download_fallback(device, { download_id }) {
-      device.refusedFile = download_id
+      device.refusedFile = fileId.parse(download_id)
       device.wake()
     },
     async set_batch_size(device, { batch_size }) {
