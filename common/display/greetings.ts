@@ -30,7 +30,9 @@ const BUILT_IN_GREETINGS = Object.entries(GREETING_LINES).flatMap(([prefix, line
 
 /** By whole characters: half of a pair could not be stored. */
 const lineOf = (value: unknown) =>
-  typeof value === 'string' ? [...value.trim()].slice(0, MAX_GREETING_TEXT).join('') : ''
+  typeof value === 'string'
+    ? [...value.trim().slice(0, 2 * MAX_GREETING_TEXT)].slice(0, MAX_GREETING_TEXT).join('')
+    : ''
 
 function normalizeGreeting(value: unknown, fallbackId: string): Greeting | null {
   const stored = fieldsOf(value)

@@ -93,8 +93,22 @@ const MOST_HELD = 40_000
 /** Without its pictures, no record is nearly as large. Older devices send a list of them as text. */
 export function isTooLarge(record: object): boolean {
   const json = JSON.stringify(record).replace(EMBEDDED, '')
-  return json.length > MOST_BYTES || json.replace(/[^[{]+/g, '').length > MOST_HELD
+  return json.length > MOST_BYTES || countHeld(json) > MOST_HELD
 }
+
+/** Lists that came as text are read again and again, and no bill has nearly as much in them. */
+export function hasRichTexts(record: object): boolean {
+  if (JSON.stringify(record).length <= MOST_HELD) return false
+  let held = 0
+  JSON.stringify(record, (_name, value) => {
+    if (typeof value === 'string' && /^\s*[[{]/.test(value)) held += countHeld(value)
+    return value
+  })
+  return held > MOST_HELD
+}
+
+/** In a text that holds another one the brackets of that may be escaped. */
+const countHeld = (json: string) => json.replace(/u00[57]b/gi, '[').replace(/[^[{]+/g, '').length
 
 /**
  * Devices upload pictures and send their addresses. Where an older one sends many inside a record, it costs the pictures:

@@ -124,11 +124,12 @@ async function createBusiness(
   const filled: Partial<BusinessForm> = Object.fromEntries(Object.entries(form).filter(([, value]) => value))
   let earlier: Business | undefined
   let isResumed = false
-  let id = 0
+  let id: number
   const business = await writeRecords(
     database,
     async tx => {
       await lockPerson(tx, person.id)
+      id = 0
       const own = await listOwn(tx, person.id)
       const unfinished = isOnboarding ? own.find(item => !item.hasBranches)?.business : undefined
       isResumed = unfinished !== undefined

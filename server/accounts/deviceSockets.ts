@@ -10,6 +10,7 @@ import { beginWork, endWorkLater } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { allowLargeMessages, hearMessages } from '../http/socketMessages'
+import { awaitShare } from '../http/threadShare'
 import { turns } from '../http/turns'
 import { findRecord } from '../records/read'
 import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findBlockedDevice } from './devices'
@@ -218,6 +219,7 @@ export async function acceptDevices(
       const work = beginWork(workerOf(askersOf(request)), () => socket.terminate(), data.length)
       next(async () => {
         try {
+          await awaitShare(workerOf(askersOf(request)))
           // Hundreds may still wait here once it has gone.
           const message = socket.readyState === socket.OPEN && (await readInTurn(String(data)))
           if (message) await conversation.received(message)

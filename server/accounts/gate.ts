@@ -37,12 +37,10 @@ const OF_A_PERSON = 5
 const OF_A_FOUNDER = 12
 
 /** Known before the body is read. One that keeps its length for itself counts as the largest that may come. */
-function portionsOf({ headers, routeOptions }: FastifyRequest): number {
-  const bytes = Number(
-    headers['content-length'] ?? (headers['transfer-encoding'] ? routeOptions.bodyLimit : 0),
-  )
-  return Math.max(1, Math.ceil(bytes / PORTION_BYTES))
-}
+const bytesOf = ({ headers, routeOptions }: FastifyRequest): number =>
+  Number(headers['content-length'] ?? (headers['transfer-encoding'] ? routeOptions.bodyLimit : 0))
+
+const portionsOf = (request: FastifyRequest) => Math.max(1, Math.ceil(bytesOf(request) / PORTION_BYTES))
 
 function keepSmall(route: RouteOptions): void {
   route.bodyLimit ??= MAX_PUBLIC_BODY_BYTES
@@ -79,8 +77,7 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   app.addHook('preHandler', (request, reply, done) => {
     const askers = askersOf(request)
     const { socket } = request
-    const letters = Number(request.headers['content-length'] ?? 0)
-    const work = beginWork(workerOf(askers), () => cut(socket), letters)
+    const work = beginWork(workerOf(askers), () => cut(socket), bytesOf(request))
     reply.raw.setMaxListeners(20)
     // A proxy gives a connection to others once it was answered; that of a socket is his own.
     const connection = request.headers.upgrade ? socket : reply.raw
@@ -132,7 +129,7 @@ export const shownAsker = (request: FastifyRequest) => shownTokens.get(tokenOf(r
 
 export function tokenOf(request: FastifyRequest): string | undefined {
   const { authorization, upgrade } = request.headers
-  if (authorization) return /^Bearer +(\S+)$/i.exec(authorization)?.[1]
+  if (authorization) return /^Bearer (\S+)$/i.exec(authorization)?.[1]
   // Browsers cannot set headers on sockets.
   if (upgrade?.toLowerCase() !== 'websocket') return undefined
   const { token } = request.query as { token?: unknown }

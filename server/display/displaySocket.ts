@@ -5,6 +5,7 @@ import type { WebSocket } from 'ws'
 import { readDisplayCart } from '../../common/display/cart'
 import { DISPLAY_PATH } from '../../common/display/media'
 import type { DisplaySettings } from '../../common/display/prefs'
+import { askFor } from '../database/askers'
 import { prepared, type Queries } from '../database/database'
 import { limitOpen, limitOpenOfEach } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
@@ -102,10 +103,12 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     // One after the other: a paid cart is followed at once by an empty one.
     let last: Promise<unknown> = Promise.resolve()
     function next(work: () => Promise<unknown>): void {
-      const done = last.then(work).catch(error => {
-        console.error('Display socket', error)
-        socket.close(1011, 'The server could not finish this')
-      })
+      const done = last
+        .then(() => askFor([`displays of ${till.businessId}`], work))
+        .catch(error => {
+          console.error('Display socket', error)
+          socket.close(1011, 'The server could not finish this')
+        })
       last = done
       unfinished.add(done)
       void done.finally(() => unfinished.delete(done))

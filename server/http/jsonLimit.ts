@@ -87,6 +87,7 @@ type Sender = Pick<FastifyRequest, 'session' | 'ip'> & Partial<Pick<FastifyReque
 const COMMA = 44
 const BRACKET = 91
 const BRACE = 123
+const ESCAPED = Buffer.from('\\u00')
 
 /** Most texts are too short for it. */
 export const hasMoreParts = (text: Buffer, most: number) =>
@@ -99,6 +100,8 @@ function countParts(text: Buffer): { parts: number; objects: number } {
     const sign = text[at]
     if (sign === COMMA || sign === BRACKET) others++
     else if (sign === BRACE) objects++
+    // Texts that hold lists are read as well, and may hide their signs.
+    else if (sign === ESCAPED[0] && text[at + 2] === ESCAPED[2] && text[at + 3] === ESCAPED[3]) others++
   }
   return { parts: others + objects, objects }
 }

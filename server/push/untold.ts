@@ -18,15 +18,19 @@ const sizes = new WeakMap<Happening, { his: Held; bytes: number }>()
 export function hold(happenings: readonly Happening[]): Happening[] {
   const founder = presentAsker()
   const his = held.get(founder) ?? { bytes: 0, hasMore: false }
-  const kept = happenings.filter(one => {
-    const bytes = JSON.stringify([one.record, one.before]).length
+  const kept = happenings.flatMap(one => {
+    const { record, before, sent } = one
+    const json = JSON.stringify({ record, before, sent })
+    const bytes = json.length
     if (his.bytes + bytes > MOST_BYTES) {
       his.hasMore = true
-      return false
+      return []
     }
     his.bytes += bytes
-    sizes.set(one, { his, bytes })
-    return true
+    // A copy: what was cut out of a long text would keep all of it.
+    const held = { ...one, ...JSON.parse(json) }
+    sizes.set(held, { his, bytes })
+    return [held]
   })
   if (kept.length > 0) held.set(founder, his)
   return kept

@@ -45,11 +45,14 @@ interface Reference {
   localId: string
 }
 
+/** Longer than any that a device makes. What waits for one takes its length several times. */
+const LONGEST_ID = 300
+
 /** What a record names by a local id only. Some devices write that id, with or without "temp-", into the id's field. */
 function localReferences(kind: Kind, fields: Record<string, unknown>): Reference[] {
   return Object.entries(KINDS[kind].refersTo ?? {}).flatMap(([field, referred]) => {
     const localId = fields[localIdField(field)] || fields[field]
-    if (isServerId(fields[field]) || typeof localId !== 'string') return []
+    if (isServerId(fields[field]) || typeof localId !== 'string' || localId.length > LONGEST_ID) return []
     return [{ field, kind: referred, localId: localId.replace(/^temp-/, '') }]
   })
 }

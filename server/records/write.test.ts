@@ -80,8 +80,11 @@ test('a change of several shops keeps none of them waiting for another', async (
       async () => [shop, busy],
       async () => {},
     )
-    await expect(both).rejects.toSatisfy(isContention)
+    const hasFailed = expect(both).rejects.toSatisfy(isContention)
+    const begun = performance.now()
     await writeRecords(database, shop, async () => {})
+    expect(performance.now() - begun).toBeLessThan(1000)
+    await hasFailed
     // Nor for long whoever is locked before it, as for a new member of its staff.
     const more = writeRecords(database, { id: busy, before: async () => {} }, async () => {})
     await expect(more).rejects.toSatisfy(isContention)

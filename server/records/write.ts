@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { sumOf } from '../../common/money'
 import {
   KINDS,
@@ -7,7 +8,14 @@ import {
   type ShopRecord,
 } from '../../common/records/kinds'
 import { atBusiness, presentAsker } from '../database/askers'
-import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
+import {
+  type Database,
+  isContention,
+  isUnreachable,
+  prepared,
+  type Queries,
+  type Transaction,
+} from '../database/database'
 import { type Reads, readAhead } from '../database/readAhead'
 import { comparedLineOf } from './fingerprints'
 import { findRecord, type Known, type RecordRow, rested, tableOf, toRecord } from './read'
@@ -43,7 +51,11 @@ interface UpdateOptions {
 type Businesses =
   number | { id: number; before: (tx: Queries) => Promise<unknown> } | ((tx: Queries) => Promise<number[]>)
 
-const ONLY_SO_LONG = "set local lock_timeout = '3s'"
+/** Whoever holds one place and waits for the next keeps all tills of the first one waiting, as often as he likes. */
+const LOCKED_WITHIN = "set local lock_timeout = '100ms'"
+const THEN_WITHIN = "set local lock_timeout = '3s'"
+const TRY_AGAIN_MS = 50
+const TRIED_FOR_MS = 3000
 
 /**
  * The one way to write shop records. It locks the businesses, so that `work` reads the newest state and nobody
@@ -68,14 +80,16 @@ export async function writeRecords<Result>(
   const ids = spareIdsOf(database)
   const { id, before } = typeof businesses === 'object' ? businesses : { id: businesses }
   const countRewritten = requireRewriting()
-  const store = async () => {
+  const locksMore = before || typeof id !== 'number'
+  const store = async (noteLocked: () => void) => {
     if (typeof id === 'number') await rested(id)
     return database.transaction(async tx => {
-      // Others wait for those that he has locked before.
-      if (before || typeof id !== 'number') tx.send(ONLY_SO_LONG)
+      if (locksMore) tx.send(LOCKED_WITHIN)
       await before?.(tx)
       const businessIds = typeof id === 'number' ? [id] : await id(tx)
       const records = await lockBusinesses(tx, businessIds, ids, firstReads)
+      noteLocked()
+      if (locksMore) tx.send(THEN_WITHIN)
       const done = await work(records)
       await records.finish()
       countRewritten(records.rewritten)
@@ -85,7 +99,7 @@ export async function writeRecords<Result>(
   }
   // Where only the transaction itself finds them, all of a founder take their turns together.
   const place = typeof id === 'number' ? `business ${id}` : `several of ${presentAsker()}`
-  const result = await atBusiness(place, store).catch(error => {
+  const result = await atBusiness(place, () => untilLocked(store)).catch(error => {
     // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
     if (isUnreachable(error)) ids.length = 0
     throw error
@@ -100,6 +114,22 @@ export async function writeRecords<Result>(
       ])
       .catch(() => {})
   return result
+}
+
+/** Tries again while others hold what has to be locked first. What comes after that is done once. */
+async function untilLocked<Result>(store: (noteLocked: () => void) => Promise<Result>): Promise<Result> {
+  const triedUntil = performance.now() + TRIED_FOR_MS
+  for (;;) {
+    let isLocked = false
+    try {
+      return await store(() => {
+        isLocked = true
+      })
+    } catch (error) {
+      if (isLocked || !isContention(error) || performance.now() > triedUntil) throw error
+      await sleep(TRY_AGAIN_MS)
+    }
+  }
 }
 
 /** A place for the records of a new business; for the second argument of `writeRecords`. */

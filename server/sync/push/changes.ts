@@ -2,6 +2,7 @@ import { ADVANCE_NAMES } from '../../../common/payroll/salaryReport'
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import {
+  hasRichTexts,
   isTooLarge,
   soundWhole,
   withFewNames,
@@ -153,6 +154,7 @@ function placeOf(kind: Kind, data: Fields, session: Session): Place {
 /** Without what the device keeps for itself ("_…"), and without passwords, which have a table of their own. */
 function ownFields(kind: Kind, sent: Fields): Fields {
   const data = withFewNames(sent)
+  if (hasRichTexts(data)) throw new Refusal(413, 'This record holds too many lists. Please shorten it.')
   const fields: Fields = {}
   for (const name in data) if (!NOT_OWN.has(name) && !name.startsWith('_')) fields[name] = data[name]
   // By it the counts of drawers know what a bill was. Nothing else has one.

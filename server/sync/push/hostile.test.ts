@@ -111,6 +111,22 @@ test('what came back of a bill is summed up once, not for each of its tokens', {
   expect(good).toHaveLength(200)
 })
 
+test('lists within texts, also within others and with hidden signs, are refused before anybody reads them', async () => {
+  const { push, addProduct } = await pushingShop()
+  const soap = await addProduct()
+  const deep = `${'['.repeat(100_000)}${']'.repeat(100_000)}`
+  const hidden = deep.replaceAll('[', '\\u005b')
+  const texts: Record<string, string>[] = [
+    { items: `[{"x":${deep}}]` },
+    { payment_method: `{"cash":[${deep}],"card":1}` },
+    { original_bill_data: JSON.stringify({ items: `[${hidden}]` }) },
+  ]
+  const begun = performance.now()
+  const { errors, applied_count } = await push([...texts.map(one => sale(soap, 1, one)), sale(soap, 1)])
+  expect([errors?.length, applied_count]).toEqual([3, 1])
+  expect(performance.now() - begun).toBeLessThan(3000)
+})
+
 test('a bill and its lines keep no more than a till sends', async () => {
   const { push, stored } = await pushingShop()
   const line = {
