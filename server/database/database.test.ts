@@ -64,6 +64,20 @@ test('however many read slow lists, others learn who asks', async () => {
   await database.close()
 })
 
+test('when all connections are taken, whoever has had many of them for long loses one to those who wait', async () => {
+  const database = connectDatabase({ ...inject('testDatabase'), max: 3 })
+  const wait = (person: string, founder: string, seconds: number) =>
+    askFor([person, founder], () => database.transaction(tx => tx.query('select pg_sleep($1)', [seconds])))
+  const ended: string[] = []
+  const long = ['person 41', 'person 42', 'person 43'].map(person =>
+    wait(person, 'founder 41', 8).catch(() => ended.push(person)),
+  )
+  await expect(wait('person 44', 'founder 44', 0)).resolves.toHaveLength(1)
+  await Promise.all(long)
+  expect(ended).toHaveLength(1)
+  await database.close()
+})
+
 test('a notice of another process is heard, also after the connection broke', async () => {
   const database = connectDatabase({ ...inject('testDatabase'), max: 2 })
   const heard: string[] = []

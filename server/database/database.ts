@@ -1,6 +1,6 @@
 import { getHeapStatistics } from 'node:v8'
 import pg from 'pg'
-import { beginWork, endWork, type Work } from '../http/fullMemory'
+import { beginWork, endWork, founderOf, type Work } from '../http/fullMemory'
 import { noteWork } from '../http/threadShare'
 import { turns } from '../http/turns'
 import { forNobody, inTurn, presentAsker, presentWorker } from './askers'
@@ -74,13 +74,34 @@ const readers = new WeakMap<pg.Connection, Work>()
 /** As long as one lasts, the database clears nothing up that others write, and grows. */
 const LONGEST_MS = { question: 60_000, transaction: 5 * 60_000 }
 
+/** For whom each pool has lent its connections, the longest one first. */
+const lent = new WeakMap<pg.Pool, Set<Work>>()
+const LOOK_EVERY_MS = 1000
+const LONG_MS = 3000
+const MANY = 3
+
+/** For somebody who waits while all are lent out: whoever has had many of them for long loses one. */
+function takeBack(pool: pg.Pool): void {
+  const late = [...(lent.get(pool) ?? [])].filter(
+    ({ who, begun }) => who && performance.now() - begun > LONG_MS,
+  )
+  const ofEach = new Map<string, Work[]>()
+  for (const work of late) ofEach.set(founderOf(work), [...(ofEach.get(founderOf(work)) ?? []), work])
+  const [most = []] = [...ofEach.values()].sort((one, other) => other.length - one.length)
+  if (most.length >= MANY) most[0]?.end()
+}
+
 async function lend(
   pool: pg.Pool,
   kind: keyof typeof LONGEST_MS,
 ): Promise<{ client: pg.PoolClient; giveBack(isBroken?: boolean): void }> {
-  const client = await pool.connect()
+  const isFull = pool.idleCount === 0 && pool.totalCount === pool.options.max
+  const looks = isFull ? setInterval(takeBack, LOOK_EVERY_MS, pool) : undefined
+  const client = await pool.connect().finally(() => clearInterval(looks))
   const end = () => client.connection.stream.destroy()
   const work = beginWork(presentWorker(), end)
+  const all = lent.get(pool) ?? new Set()
+  lent.set(pool, all.add(work))
   readers.set(client.connection, work)
   // What a start or the server itself does for all may take as long as it needs.
   const timer = work.who ? setTimeout(end, LONGEST_MS[kind]) : undefined
@@ -88,6 +109,7 @@ async function lend(
     client,
     giveBack(isBroken) {
       clearTimeout(timer)
+      all.delete(work)
       endWork(work)
       client.release(isBroken)
     },

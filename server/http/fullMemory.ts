@@ -15,10 +15,11 @@ export interface Work {
   end(): void
   /** Read from the database, and kept until it has ended. */
   bytes: number
+  begun: number
 }
 
 /** An owner and his staff count together: what one of them keeps may wait for another. */
-const founderOf = ({ who }: Work) => who.replace('person', 'founder')
+export const founderOf = ({ who }: Pick<Work, 'who'>) => who.replace('person', 'founder')
 
 const BYTES_OF_A_LETTER = 2
 
@@ -27,7 +28,7 @@ const readLately = new Map<string, number>()
 
 /** `letters`: how long a text came with it. */
 export function beginWork(who: string, end: () => void, letters = 0): Work {
-  const work = { who, end, bytes: letters * BYTES_OF_A_LETTER }
+  const work = { who, end, bytes: letters * BYTES_OF_A_LETTER, begun: performance.now() }
   if (who) underWay.add(work)
   return work
 }
