@@ -129,10 +129,11 @@ export function withFewNames(record: Fields): Fields {
   return Object.fromEntries(names.slice(0, MOST_NAMES).map(name => [name, record[name]]))
 }
 
-/** Read by hundreds: all that was paid into a drawer and out of it, whoever has a telephone number, and bank accounts. */
+/** Read by hundreds: all that was paid or moved, whoever has a telephone number, and bank accounts. */
 const READ_TOGETHER = [
   'sales',
   'sale_items',
+  'transactions',
   'customer_payments',
   'expenses',
   'customers',

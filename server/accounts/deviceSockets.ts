@@ -208,6 +208,7 @@ export async function acceptDevices(
     }
     const check = setInterval(device.recheck, CHECK_SESSION_EVERY_MS)
 
+    const terminate = () => socket.terminate()
     const maySend = () => mayTell(`person ${person.id}`, 3) && mayTell(`founder ${answererOf(person)}`)
     for (const event of ['ping', 'pong']) socket.on(event, () => maySend() || socket.terminate())
     hearMessages(socket, data => {
@@ -216,7 +217,7 @@ export async function acceptDevices(
       if (!mayBeRead(request, data)) return device.close(TOO_MUCH_AT_ONCE)
       // Whoever sends faster than the server works has to wait, or his messages fill its memory.
       socket.pause()
-      const work = beginWork(workerOf(askersOf(request)), () => socket.terminate(), data.length)
+      const work = beginWork(workerOf(askersOf(request)), terminate, data.length)
       next(async () => {
         try {
           await awaitShare(workerOf(askersOf(request)))
@@ -224,7 +225,7 @@ export async function acceptDevices(
           const message = socket.readyState === socket.OPEN && (await readInTurn(String(data)))
           if (message) await conversation.received(message)
         } finally {
-          endWorkLater(work)
+          endWorkLater(work, terminate)
           socket.resume()
         }
       })

@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
+import { bytesOf } from '../http/boundMemory'
 import { beginWork, endWork, endWorkLater } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { cut } from '../http/heldBytes'
@@ -35,10 +36,6 @@ const PORTION_BYTES = 20_000
 /** What one reads stays in memory until it is answered, and anybody may ask for the same long list thousands of times. */
 const OF_A_PERSON = 5
 const OF_A_FOUNDER = 12
-
-/** Known before the body is read. One that keeps its length for itself counts as the largest that may come. */
-const bytesOf = ({ headers, routeOptions }: FastifyRequest): number =>
-  Number(headers['content-length'] ?? (headers['transfer-encoding'] ? routeOptions.bodyLimit : 0))
 
 const portionsOf = (request: FastifyRequest) => Math.max(1, Math.ceil(bytesOf(request) / PORTION_BYTES))
 

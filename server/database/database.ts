@@ -72,7 +72,9 @@ class SharedClient extends pg.Client {
 const readers = new WeakMap<pg.Connection, Work>()
 
 /** As long as one lasts, the database clears nothing up that others write, and grows. */
-const LONGEST_MS = { question: 60_000, transaction: 5 * 60_000 }
+const LONGEST_MS = 60_000
+/** A founder may delete a whole branch, say. That of his staff all tills of the shop may wait for. */
+const LONGEST_OF_A_FOUNDER_MS = 5 * 60_000
 
 /** For whom each pool has lent its connections, the longest one first. */
 const lent = new WeakMap<pg.Pool, Set<Work>>()
@@ -93,7 +95,7 @@ function takeBack(pool: pg.Pool): void {
 
 async function lend(
   pool: pg.Pool,
-  kind: keyof typeof LONGEST_MS,
+  kind: 'question' | 'transaction',
 ): Promise<{ client: pg.PoolClient; giveBack(isBroken?: boolean): void }> {
   const isFull = pool.idleCount === 0 && pool.totalCount === pool.options.max
   const looks = isFull ? setInterval(takeBack, LOOK_EVERY_MS, pool) : undefined
@@ -104,11 +106,12 @@ async function lend(
   lent.set(pool, all.add(work))
   readers.set(client.connection, work)
   // What a start or the server itself does for all may take as long as it needs.
-  const timer = work.who ? setTimeout(end, LONGEST_MS[kind]) : undefined
+  const isOfFounder = kind === 'transaction' && work.who.startsWith('person ')
+  const timer = work.who && setTimeout(end, isOfFounder ? LONGEST_OF_A_FOUNDER_MS : LONGEST_MS)
   return {
     client,
     giveBack(isBroken) {
-      clearTimeout(timer)
+      clearTimeout(timer || undefined)
       all.delete(work)
       endWork(work)
       client.release(isBroken)

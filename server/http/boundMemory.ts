@@ -1,4 +1,4 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { PIECE_BYTES } from './byteRange'
 import { boundHeld } from './heldBytes'
 
@@ -16,6 +16,10 @@ declare module 'fastify' {
   }
 }
 
+/** Known before the body is read. One that keeps its length for itself counts as the largest that may come. */
+export const bytesOf = ({ headers, routeOptions }: FastifyRequest): number =>
+  Number(headers['content-length'] ?? (headers['transfer-encoding'] ? routeOptions.bodyLimit : 0))
+
 /** Nobody fills the server's memory by answers that he never reads, or by bodies that never end. */
 export function boundMemory(app: FastifyInstance): void {
   const holdAnswer = boundHeld(MOST_UNREAD_BYTES)
@@ -23,10 +27,8 @@ export function boundMemory(app: FastifyInstance): void {
   const [holdBody, holdFile] = [boundHeld(MOST_COMING_BYTES), boundHeld(MOST_COMING_BYTES_ON_DISK)]
 
   app.addHook('onRequest', (request, reply, done) => {
-    const { headers, socket, routeOptions } = request
-    const bytes = Number(
-      headers['content-length'] ?? (headers['transfer-encoding'] ? routeOptions.bodyLimit : 0),
-    )
+    const { socket, routeOptions } = request
+    const bytes = bytesOf(request)
     const inMemory = Math.min(bytes, routeOptions.config.mostBytesInMemory ?? bytes)
     // It stays until its turn has come, and all is stored.
     if (inMemory > LARGE_BYTES) reply.raw.once('close', holdBody(socket, request.ip, inMemory))

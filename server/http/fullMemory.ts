@@ -42,8 +42,9 @@ const LONG_BYTES = 1_000_000
 /** Nothing that somebody has sent waits longer for something else. */
 const LONGEST_WAIT_MS = 5 * 60_000
 
-/** For what somebody has sent. It may still wait for its turn, also when he has gone. */
-export function endWorkLater(work: Work): void {
+/** For what somebody has sent. It may still wait for its turn, also when he has gone. `end` must not keep it itself. */
+export function endWorkLater(work: Work, end = () => {}): void {
+  Object.assign(work, { end })
   if (work.bytes > LONG_BYTES) setTimeout(endWork, LONGEST_WAIT_MS, work).unref()
   else endWork(work)
 }

@@ -1,8 +1,12 @@
 import { Readable } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { bytesOf } from './boundMemory'
 
 /** Whoever takes longer waits for something outside, or reads slowly, and keeps others no further. */
 const MOST_MS = 20_000
+/** A photo stays in memory all the time, also once its sender has gone. */
+const MOST_MS_WITH_LONG_BODY = 5 * 60_000
+const LONG_BYTES = 1_000_000
 
 /** Gives the function that begins the work for a request and waits for its answer. Nothing begins for one who has gone. */
 export function untilAnswered(
@@ -18,7 +22,8 @@ export function untilAnswered(
   return (request, begin) =>
     new Promise(resolve => {
       if (request.socket.destroyed) return resolve()
-      const timer = setTimeout(resolve, MOST_MS)
+      const isLong = bytesOf(request) > LONG_BYTES
+      const timer = setTimeout(resolve, isLong ? MOST_MS_WITH_LONG_BODY : MOST_MS)
       ends.set(request, () => {
         clearTimeout(timer)
         resolve()

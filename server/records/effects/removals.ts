@@ -68,12 +68,19 @@ export async function unlistSold(records: RecordWriter, sale: ShopRecord): Promi
         and change_no > (select last_no from change_counters where business_id = $1) - ${LATEST_CHANGES}`,
     [sale.business_id, STOCK_BALANCE, `Edited - Bill #${sale.sale_number} - `],
   )
-  for (const row of rows) {
-    const movement = toRecord<'stock_movements'>(row)
+  const movements = rows.map(row => toRecord<'stock_movements'>(row))
+  const sold = new Set<unknown>()
+  for (const id of new Set(movements.map(({ product_id }) => product_id))) {
+    const one = movements.find(({ product_id }) => product_id === id)
     // It is among those that were taken.
-    if (await isSoldByEdit(records, movement, Number(movement.product_id), 0))
-      await records.update('stock_movements', movement, { stock_remove_category: null })
+    if (one && (await isSoldByEdit(records, one, Number(id), 0))) sold.add(id)
   }
+  await records.updateAll(
+    'stock_movements',
+    movements.flatMap(record =>
+      sold.has(record.product_id) ? { record, changes: { stock_remove_category: null } } : [],
+    ),
+  )
 }
 
 /** What went out for a bill, at first and by its edits, is no more than it sells now. */

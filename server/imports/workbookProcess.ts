@@ -1,5 +1,4 @@
 import { readFileSync } from 'node:fs'
-import { parentPort, workerData } from 'node:worker_threads'
 import { digestRows } from '../../common/imports/catalog'
 import { detectColumnMapping } from '../../common/imports/columnMapping'
 import type { SharedState } from '../../common/imports/fileSettings'
@@ -80,10 +79,20 @@ const write = ({ pieces, state }: { pieces: Uint8Array[]; state: SharedState }) 
 const JOBS = { read, write, readSheet }
 export type Jobs = typeof JOBS
 
-try {
-  const job = JOBS[workerData.job as keyof Jobs] // `runWorkbookJob` sends no other
-  parentPort?.postMessage({ result: job(workerData.given) })
-} catch (error) {
-  if (!(error instanceof Refusal)) throw error
-  parentPort?.postMessage({ refusal: error.message })
+/** What `runWorkbookJob` asks for, and gets. */
+export interface Asked<Job extends keyof Jobs = keyof Jobs> {
+  job: Job
+  given: Parameters<Jobs[Job]>[0]
 }
+export type Answer<Job extends keyof Jobs> = { result: ReturnType<Jobs[Job]> } | { refusal: string }
+
+process.once('message', ({ job, given }: Asked) => {
+  try {
+    const run: (given: never) => unknown = JOBS[job]
+    process.send?.({ result: run(given as never) }) // of the same job
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    process.send?.({ refusal: error.message })
+  }
+})
+process.once('disconnect', () => process.exit())
