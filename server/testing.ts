@@ -31,7 +31,12 @@ export async function testServer(
   const texts: TestServer['texts'] = []
   const ground: Ground = {
     config: { ...readConfig({ SECRETS_KEY: 'of the tests' }), ...settings },
-    database: connectDatabase({ ...inject('testDatabase'), max: 5, application_name: unique('test') }),
+    database: connectDatabase({
+      ...inject('testDatabase'),
+      ...{ max: 5, application_name: unique('test') },
+      // Several runs may share a machine.
+      connectionTimeoutMillis: 60_000,
+    }),
     applicationDir,
     fetchPublic,
     resolveTxt,

@@ -20,15 +20,9 @@ export function bookingClosesOnce(transactions: Effects): Effects {
       const store = (some: NewRow[]) => transactions.create?.(records, some) ?? records.createAll(some)
       if (!rows.some(row => row.closed_stretch)) return store(rows)
       const created: ShopRecord[] = []
-      // A close books thousands of entries, and what is known of one holds for all.
-      const closes = new Map<string, boolean>()
-      for (const row of rows) {
-        const { branch_id, closed_stretch, register_closed_at, register_number } = row
-        const close = JSON.stringify([branch_id, closed_stretch, register_closed_at, register_number])
-        const isSecond = closes.get(close) ?? (await isOfSecondClose(records, row))
-        closes.set(close, isSecond)
-        created.push(...(await (isSecond ? storeVoid(records, row) : store([row]))))
-      }
+      const isOfSecondClose = secondCloses(records)
+      for (const row of rows)
+        created.push(...(await ((await isOfSecondClose(row)) ? storeVoid(records, row) : store([row]))))
       await correctBooked(records, created)
       return created
     },
@@ -55,26 +49,50 @@ const byHand = (row: NewRow): NewRow => {
   return { ...without(row, OF_CLOSE), kind, business_id }
 }
 
-async function isOfSecondClose(records: RecordWriter, row: NewRow): Promise<boolean> {
-  const { business_id, branch_id = null, closed_stretch, register_closed_at, register_number } = row
-  if (!closed_stretch) return false
-  const [register] = await findAlike(
-    records,
-    'cash_registers',
-    { business_id, branch_id },
-    { register_number },
-  )
-  if (readStoredList<Fields>(register?.other_closes).some(close => close.closed_at === register_closed_at))
-    return true
-  if (register?.closed_at && register.closed_at === register_closed_at) return false
-  // The register itself may be missing, or have come whole from both devices.
-  const booked = await records.query(
-    `select from transactions
-      where business_id = $1 and data->>'closed_stretch' = $2 and data->>'register_closed_at' <> $3
-        and deleted_at is null limit 1`,
-    [business_id, String(closed_stretch), String(register_closed_at)],
-  )
-  return booked.length > 0
+/** A close books thousands of entries: each drawer, and what is booked of its time, is asked for once. */
+function secondCloses(records: RecordWriter): (row: NewRow) => Promise<boolean> {
+  const registers = new Map<string, ShopRecord | null>()
+  const booked = new Map<string, Set<unknown>>()
+
+  async function registerOf({ business_id, branch_id = null, register_number }: NewRow) {
+    const key = JSON.stringify([branch_id, register_number])
+    const known = registers.get(key)
+    if (known !== undefined) return known
+    const place = { business_id, branch_id }
+    const [register = null] = await findAlike(records, 'cash_registers', place, { register_number })
+    registers.set(key, register)
+    return register
+  }
+
+  /** The closes that stand in the ledger. */
+  async function closesOf(business_id: number, stretch: string) {
+    const known = booked.get(stretch)
+    if (known) return known
+    const rows = await records.query<{ closed_at: string }>(
+      `select distinct data->>'register_closed_at' as closed_at from transactions
+        where business_id = $1 and data->>'closed_stretch' = $2 and data->>'register_closed_at' is not null and deleted_at is null`,
+      [business_id, stretch],
+    )
+    const closes = new Set<unknown>(rows.map(({ closed_at }) => closed_at))
+    booked.set(stretch, closes)
+    return closes
+  }
+
+  return async row => {
+    const { closed_stretch, register_closed_at } = row
+    if (!closed_stretch) return false
+    const register = await registerOf(row)
+    const closedAt = String(register_closed_at)
+    const closes = await closesOf(row.business_id, String(closed_stretch))
+    const isOther = readStoredList<Fields>(register?.other_closes).some(
+      close => close.closed_at === register_closed_at,
+    )
+    const isThis = register?.closed_at && register.closed_at === register_closed_at
+    // The register itself may be missing, or have come whole from both devices.
+    const isSecond = isOther || (!isThis && [...closes].some(other => other !== closedAt))
+    if (!isSecond) closes.add(closedAt)
+    return isSecond
+  }
 }
 
 async function storeVoid(records: RecordWriter, row: NewRow): Promise<ShopRecord[]> {
