@@ -17,6 +17,9 @@ import { type Grid, type GridRow, readGrids } from './readGrids'
 /** The text in a column of one row, as a spreadsheet program shows it. */
 type Text = (column: string | undefined) => string
 
+/** It stands in each row below it. */
+const LONGEST_ORDER = 200
+
 /** Holds up its thread until it is done: screens and routes leave it to a worker. */
 export function readLoadListWorkbook(bytes: Uint8Array): LoadListWorkbook {
   return { sheets: readGrids(bytes).map(toLoadListSheet), imageFile: path => readPhoto(bytes, path) }
@@ -47,7 +50,7 @@ export function toLoadListSheet(grid: Grid): LoadListSheet {
       return at === undefined || errors.includes(column) ? '' : (values[at] ?? '')
     }
     const source = toSourceRow(columns, line)
-    order = text('A') || order
+    order = text('A').slice(0, LONGEST_ORDER) || order
     const [code, description] = [text('B').trim(), text('D').trim()]
     if (!code && !description) continue
     if (merged.G && !merged.B) {

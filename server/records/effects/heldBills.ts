@@ -11,6 +11,7 @@ import {
 import type { SalePayment } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
+import { Refusal } from '../../http/refusal'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
@@ -77,6 +78,9 @@ export async function findPartPayments(
 
 const NO_DRAWER = 'REG-NONE'
 
+/** For each its drawer is worked out anew. */
+const MOST_PARTS = 100
+
 /** A bill that was sold has used it up: no drawer has it for another one. */
 async function hasEnded(records: RecordWriter, place: Fields, { local_id }: PartPayment): Promise<boolean> {
   const [sum] = (await sumsOfMoves(records, place, [['local_id', partKeyOf(local_id)]])).values()
@@ -99,6 +103,8 @@ async function toldPayments(
     part => !toldIds.has(part.local_id),
   )
   if (parts.length + told.length === 0) return {}
+  if (parts.length + told.length > MOST_PARTS)
+    throw new Refusal(413, `A bill can be paid in at most ${MOST_PARTS} parts. Please finish it.`)
   const sent_by = Number(personId)
   const known = await findPartPayments(
     records,
