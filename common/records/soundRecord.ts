@@ -108,7 +108,8 @@ export function hasRichTexts(record: object): boolean {
 }
 
 /** In a text that holds another one the brackets of that may be escaped. */
-const countHeld = (json: string) => json.replace(/u00[57]b/gi, '[').replace(/[^[{]+/g, '').length
+const countHeld = (json: string) =>
+  json.replace(/u00[57]b/gi, '[').replace(/[^[{]+/g, '').length + json.replace(/[^,]+/g, '').length / 4
 
 /**
  * Devices upload pictures and send their addresses. Where an older one sends many inside a record, it costs the pictures:

@@ -77,3 +77,15 @@ test('an owner can end what his staff do, also once they have sent all that his 
   const dismissal = Buffer.from('{"is_active":false}')
   expect([sends(6, dismissal), sends(1, dismissal)]).toEqual([false, true])
 })
+
+test('names of one object count far more than those of many records, also where texts hide its ends', () => {
+  const session = { businessId: 1, person: { id: 1 } } as Session
+  const isRead = (value: unknown) =>
+    openLimit()({ session, ip: '10.0.0.1' }, Buffer.from(JSON.stringify(value)))
+  const names = (count: number, value: unknown) =>
+    Object.fromEntries(Array.from({ length: count }, (_, n) => [`name${n}`, value]))
+  const bills = Array.from({ length: 10_000 }, () => names(50, 1))
+  expect([bills, names(100_000, 1)].map(isRead)).toEqual([true, true])
+  for (const value of [1, {}, '}', '{', '\\"}'])
+    expect([value, isRead(names(300_000, value))]).toEqual([value, false])
+})

@@ -84,10 +84,10 @@ const NOTHING = Buffer.alloc(0)
 
 type Sender = Pick<FastifyRequest, 'session' | 'ip'> & Partial<Pick<FastifyRequest, 'routeOptions'>>
 
-const COMMA = 44
-const BRACKET = 91
-const BRACE = 123
-const ESCAPED = Buffer.from('\\u00')
+const [QUOTE, COMMA, ZERO, COLON, BRACKET, BACKSLASH, LETTER_U, BRACE, BRACE_END] = Buffer.from('",0:[\\u{}')
+/** An object with more names is no record, and each name of hundreds of thousands costs as much as twenty signs. */
+const NAMES_OF_AN_OBJECT = 1000
+const PARTS_OF_A_NAME = 20
 
 /** Most texts are too short for it. */
 export const hasMoreParts = (text: Buffer, most: number) =>
@@ -96,12 +96,27 @@ export const hasMoreParts = (text: Buffer, most: number) =>
 function countParts(text: Buffer): { parts: number; objects: number } {
   let others = 0
   let objects = 0
+  let isInText = false
+  /** Of each object that is open, how many have come. */
+  const names: number[] = [0]
   for (let at = 0; at < text.length; at++) {
     const sign = text[at]
     if (sign === COMMA || sign === BRACKET) others++
-    else if (sign === BRACE) objects++
-    // Texts that hold lists are read as well, and may hide their signs.
-    else if (sign === ESCAPED[0] && text[at + 2] === ESCAPED[2] && text[at + 3] === ESCAPED[3]) others++
+    else if (sign === BRACE) {
+      objects++
+      if (!isInText) names.push(0)
+    } else if (sign === QUOTE) isInText = !isInText
+    else if (sign === BACKSLASH) {
+      // Texts that hold lists are read as well, and may hide their signs.
+      if (text[at + 1] === LETTER_U && text[at + 2] === ZERO && text[at + 3] === ZERO) others++
+      at++
+    } else if (isInText) continue
+    else if (sign === BRACE_END) names.pop()
+    else if (sign === COLON) {
+      const count = (names.pop() ?? 0) + 1
+      names.push(count)
+      if (count > NAMES_OF_AN_OBJECT) others += PARTS_OF_A_NAME
+    }
   }
   return { parts: others + objects, objects }
 }

@@ -125,6 +125,8 @@ export async function readRequests(
   await app.register(multipart, {
     attachFieldsToBody: 'keyValues',
     limits: formLimits,
+    // The reader would parse a field that calls itself JSON, and nobody counts what is in it. No page sends one.
+    isPartAFile: (_name, type, fileName) => fileName !== undefined || type !== 'text/plain',
     async onFile(this: FastifyRequest, part) {
       await receiveFile.call(this, part)
       if (this.session) countFile(this.session.person, part.file.bytesRead)

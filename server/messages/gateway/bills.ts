@@ -80,16 +80,24 @@ export async function queueAutomaticBills(database: Database, config: Address): 
     `select business_id, branch_id, last_no from sms_phones join change_counters using (business_id)
       where enabled and receipts_since is not null and receipts_change_no < last_no`,
   )
-  for (const branch of behind)
-    await database
-      .transaction(tx => queueNewSales(tx, branch, branch.last_no, config))
+  for (const branch of behind) {
+    const queue = (most: number) => database.transaction(tx => queueNewSales(tx, branch, config, most))
+    await queue(BILLS_AT_ONCE)
+      // Together they may be too long to be read.
+      .catch(() => queue(1))
       .catch(error => console.error(`Automatic bills of branch ${branch.branch_id}`, error))
+  }
 }
 
 /** The rest waits until the bills of the other branches have had their turn. */
 const BILLS_AT_ONCE = 200
 
-async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, config: Address): Promise<void> {
+async function queueNewSales(
+  tx: Queries,
+  branch: Branch & { last_no: number },
+  config: Address,
+  most: number,
+): Promise<void> {
   const phone = await findPhone(tx, branch, 'for update')
   if (!phone) return
   const [since] = await tx.query<{ change_no: number; time: Date; origin: string }>(
@@ -101,7 +109,7 @@ async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, config
   const rows = await tx.query<RecordRow & { change_no: number }>(
     `select * from sales where business_id = $1 and branch_id = $2 and change_no > $3 and change_no <= $4
         and created_at >= $5 and deleted_at is null order by change_no limit $6`,
-    [phone.business_id, phone.branch_id, since.change_no, lastNo, since.time, BILLS_AT_ONCE],
+    [phone.business_id, phone.branch_id, since.change_no, branch.last_no, since.time, most],
   )
   const queued = await tx.query<{ sale_id: number }>(
     'select sale_id from sms_jobs where business_id = $1 and sale_id = any($2)',
@@ -123,6 +131,6 @@ async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, config
   }
   await tx.query(
     'update sms_phones set receipts_change_no = greatest(receipts_change_no, $2) where id = $1',
-    [phone.id, rows.length < BILLS_AT_ONCE ? lastNo : rows.at(-1)?.change_no],
+    [phone.id, rows.length < most ? branch.last_no : rows.at(-1)?.change_no],
   )
 }
