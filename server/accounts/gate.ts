@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
 import { bytesOf } from '../http/boundMemory'
-import { beginWork, endWork, endWorkLater } from '../http/fullMemory'
+import { beginWork, endWork, endWorkLater, LONG_BYTES, LONGEST_WAIT_MS } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { cut } from '../http/heldBytes'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
@@ -83,7 +83,9 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     if (!request.session || request.headers.upgrade) return begin()
     // Slow questions of one kind, such as downloads over a slow line, keep nobody from others.
     const { url } = request.routeOptions
-    const answer = () => takeTurn(`${workerOf(askers)} ${url}`, () => answered(request, begin))
+    // A photo stays in memory all the time, also once its sender has gone.
+    const mostMs = bytesOf(request) > LONG_BYTES ? LONGEST_WAIT_MS : undefined
+    const answer = () => takeTurn(`${workerOf(askers)} ${url}`, () => answered(request, begin, mostMs))
     void takeTurnOfPerson(`${askers[0]} ${url}`, answer)
   })
 }

@@ -38,9 +38,9 @@ export function endWork(work: Work): void {
     readLately.set(founderOf(work), (readLately.get(founderOf(work)) ?? 0) + work.bytes)
 }
 
-const LONG_BYTES = 1_000_000
+export const LONG_BYTES = 1_000_000
 /** Nothing that somebody has sent waits longer for something else. */
-const LONGEST_WAIT_MS = 5 * 60_000
+export const LONGEST_WAIT_MS = 5 * 60_000
 
 /** For what somebody has sent. It may still wait for its turn, also when he has gone. `end` must not keep it itself. */
 export function endWorkLater(work: Work, end = () => {}): void {

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { constants, setPriority } from 'node:os'
 
 /** Its process has ended without an answer: by a fault of its own, or beyond its time or memory. */
 export class EndedEarly extends Error {
@@ -26,6 +27,8 @@ export async function runProcess<Result>(
     timeout: mostMs,
     killSignal: 'SIGKILL',
   })
+  // Sales go first.
+  if (child.pid) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL)
   const end = () => child.kill('SIGKILL')
   process.once('exit', end)
   try {

@@ -1,17 +1,13 @@
 import { Readable } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { bytesOf } from './boundMemory'
 
 /** Whoever takes longer waits for something outside, or reads slowly, and keeps others no further. */
 const MOST_MS = 20_000
-/** A photo stays in memory all the time, also once its sender has gone. */
-const MOST_MS_WITH_LONG_BODY = 5 * 60_000
-const LONG_BYTES = 1_000_000
 
 /** Gives the function that begins the work for a request and waits for its answer. Nothing begins for one who has gone. */
 export function untilAnswered(
   app: FastifyInstance,
-): (request: FastifyRequest, begin: () => void) => Promise<void> {
+): (request: FastifyRequest, begin: () => void, mostMs?: number) => Promise<void> {
   const ends = new WeakMap<FastifyRequest, () => void>()
   app.addHook('onSend', async (request, reply, payload) => {
     const end = ends.get(request)
@@ -19,11 +15,10 @@ export function untilAnswered(
     if (end && payload instanceof Readable) reply.raw.once('close', end)
     else end?.()
   })
-  return (request, begin) =>
+  return (request, begin, mostMs = MOST_MS) =>
     new Promise(resolve => {
       if (request.socket.destroyed) return resolve()
-      const isLong = bytesOf(request) > LONG_BYTES
-      const timer = setTimeout(resolve, isLong ? MOST_MS_WITH_LONG_BODY : MOST_MS)
+      const timer = setTimeout(resolve, mostMs)
       ends.set(request, () => {
         clearTimeout(timer)
         resolve()

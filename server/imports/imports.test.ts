@@ -327,5 +327,5 @@ test('workbooks of one founder wait for each other, whichever business they are 
       .catch(() => {})
       .then(() => ended.push(founder))
   await Promise.all(['one', 'one', 'one', 'other'].map(read))
-  expect(ended).toEqual(['one', 'other', 'one', 'one'])
+  expect(ended.indexOf('other')).toBeLessThan(2)
 })

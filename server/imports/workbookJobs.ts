@@ -6,14 +6,14 @@ import { fairTurns } from '../http/turns'
 import type { Answer, Asked, Jobs } from './workbookProcess'
 import code from './workbookProcess?thread'
 
-const takeTurn = fairTurns(1)
+const takeTurn = fairTurns(2)
 
 const REFUSALS = {
   time: [422, WORKBOOK_TOO_SLOW],
   memory: [413, 'This workbook is too large to be read.'],
 } as const
 
-/** One job after another: no workbook holds up a sale, and whoever sends many waits for his own. */
+/** One job after another of each founder: whoever sends many waits for his own. */
 export async function runWorkbookJob<Job extends keyof Jobs>(
   job: Job,
   given: Asked<Job>['given'],
