@@ -13,3 +13,6 @@ export function newLocalId(): string {
   const hex = Array.from(bytes, byte => byte.toString(16).padStart(2, '0')).join('')
   return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20)].join('-')
 }
+
+/** In letters, of those that devices make. Longer ones take their length several times, in each index. */
+export const LONGEST_ID = 300

@@ -11,7 +11,9 @@ test('no declared field of any kind holds what the pages cannot draw', () => {
       const place = `${kind}.${name}`
       expect(read({ a: 1 }), place).toEqual(form.includes('s') ? { a: 1 } : null)
       expect(read([{ a: 1 }]), place).toEqual(form.includes('l') ? [{ a: 1 }] : null)
-      if (form === 't') expect([read(7), read('x'.repeat(1e6))], place).toEqual(['7', 'x'.repeat(20_000)])
+      const isSearched = /_id$|^(closed_stretch|register_number|sale_number|item_code)$/.test(name)
+      const cut = isSearched ? null : 'x'.repeat(20_000)
+      if (form === 't') expect([read(7), read('x'.repeat(1e6))], place).toEqual(['7', cut])
       else if (!/[ny]/.test(form)) expect(read(7), place).toBeNull()
       expect(read('[]'), place).toBe('[]')
       if (/(_at|date)$/.test(name)) expect(read('+275760-09'), place).toBeNull()

@@ -1,10 +1,12 @@
 import { readStoredJson, readStoredList } from '../text/storedJson'
 import { isBeyondReach } from '../time/time'
 import { FIELD_FORMS } from './fieldForms'
+import { LONGEST_ID } from './ids'
 
 /** Far more than anybody types. Pictures and lists that are kept as text are longer. */
 export const LONGEST_TEXT = 20_000
 const HOLDS_PICTURE = /photo|image|picture|^nic_/
+const IS_SEARCHED = /(^|_)id$|^(closed_stretch|register_number|sale_number|item_code)$/
 const HOLDS_TIME = /(^|_)(date|at)$|^clock_(in|out)$/
 
 type Fields = Record<string, unknown>
@@ -32,7 +34,7 @@ export function soundRecord<Row extends object>(kind: string, record: Row): Row 
   const forms = FORMS.get(kind) ?? DRAWN
   const changes: Fields = {}
   for (const [name, value] of Object.entries(record)) {
-    if (typeof value === 'string' && HOLDS_TIME.test(name) && isBeyondReach(value)) {
+    if (typeof value === 'string' && isNone(name, value)) {
       changes[name] = null
       continue
     }
@@ -43,6 +45,10 @@ export function soundRecord<Row extends object>(kind: string, record: Row): Row 
   }
   return Object.keys(changes).length > 0 ? { ...record, ...changes } : record
 }
+
+/** No id or number that a device has made, and no time. */
+const isNone = (name: string, text: string) =>
+  text.length > LONGEST_ID ? IS_SEARCHED.test(name) : HOLDS_TIME.test(name) && isBeyondReach(text)
 
 /** The same with what its lists and structures hold. */
 export function soundWhole<Row extends object>(kind: string, record: Row): Row {

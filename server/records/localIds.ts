@@ -1,4 +1,4 @@
-import { isServerId } from '../../common/records/ids'
+import { isServerId, LONGEST_ID } from '../../common/records/ids'
 import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/records/kinds'
 import { oneOf, prepared, type Queries } from '../database/database'
 import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
@@ -44,9 +44,6 @@ interface Reference {
   kind: Kind
   localId: string
 }
-
-/** Longer than any that a device makes. What waits for one takes its length several times. */
-const LONGEST_ID = 300
 
 /** What a record names by a local id only. Some devices write that id, with or without "temp-", into the id's field. */
 function localReferences(kind: Kind, fields: Record<string, unknown>): Reference[] {

@@ -1,5 +1,5 @@
 import { ADVANCE_NAMES } from '../../../common/payroll/salaryReport'
-import { isServerId } from '../../../common/records/ids'
+import { isServerId, LONGEST_ID } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import {
   hasRichTexts,
@@ -50,7 +50,9 @@ export function readChange(sent: SentChange, session: Session, senderAheadInMs =
   if (action !== 'create' && action !== 'update' && action !== 'delete')
     throw new Refusal(422, `The server does not know the action "${sent.action}".`)
 
-  const localId = [sent.local_id, data.local_id, sent.entity_id].find(id => isText(id) && !isServerId(id))
+  const localId = [sent.local_id, data.local_id, sent.entity_id].find(
+    id => isText(id) && id.length <= LONGEST_ID && !isServerId(id),
+  )
   const madeAt = toEpochMs(sent.client_timestamp ?? sent.timestamp)
   // Its clock may have been set back before it was sent.
   const clockAheadInMs = senderAheadInMs + Math.max(0, readNumber(sent.clock_ahead_ms) ?? 0)
