@@ -48,7 +48,7 @@ export function soundRecord<Row extends object>(kind: string, record: Row): Row 
 
 /** No id or number that a device has made, and no time. */
 const isNone = (name: string, text: string) =>
-  text.length > LONGEST_ID ? IS_SEARCHED.test(name) : HOLDS_TIME.test(name) && isBeyondReach(text)
+  (text.length > LONGEST_ID && IS_SEARCHED.test(name)) || (HOLDS_TIME.test(name) && isBeyondReach(text))
 
 /** The same with what its lists and structures hold. */
 export function soundWhole<Row extends object>(kind: string, record: Row): Row {
