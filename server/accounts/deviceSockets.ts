@@ -220,7 +220,8 @@ export async function acceptDevices(
       const work = beginWork(workerOf(askersOf(request)), terminate, data.length)
       next(async () => {
         try {
-          await awaitShare(workerOf(askersOf(request)))
+          // Whoever only says that he is still there is heard at once.
+          if (data.length > LONG_MESSAGE) await awaitShare(workerOf(askersOf(request)))
           // Hundreds may still wait here once it has gone.
           const message = socket.readyState === socket.OPEN && (await readInTurn(String(data)))
           if (message) await conversation.received(message)
