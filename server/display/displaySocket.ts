@@ -99,6 +99,8 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     const send = (message: object) => socket.send(JSON.stringify(message))
     let lastCartId: number | undefined
     let hasAnswered = true
+    /** It will read all that have come by then. */
+    let isCartAwaited = false
 
     // One after the other: a paid cart is followed at once by an empty one.
     let last: Promise<unknown> = Promise.resolve()
@@ -147,7 +149,14 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       if (notice.type === 'settings') next(async () => settings && sendSettings(settings))
       else if (notice.type === 'celebrate_preview') send({ type: notice.type, theme: notice.theme })
       else if (notice.deviceId !== till.deviceId) return
-      else next(notice.type === 'unpaired' ? isPaired : sendCarts)
+      else if (notice.type === 'unpaired') next(isPaired)
+      else if (!isCartAwaited) {
+        isCartAwaited = true
+        next(() => {
+          isCartAwaited = false
+          return sendCarts()
+        })
+      }
     }
 
     const pings = setInterval(() => {
