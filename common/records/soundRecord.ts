@@ -1,3 +1,4 @@
+import { sumOf } from '../money'
 import { readStoredJson, readStoredList } from '../text/storedJson'
 import { isBeyondReach } from '../time/time'
 import { FIELD_FORMS } from './fieldForms'
@@ -155,13 +156,19 @@ const MOST_FIELDS = 100
 /** A company may buy hundreds at once. */
 const MOST_OF_VOUCHERS = 200_000
 /** Of a field that is known here, once the record is larger. */
-const mostOf = (form: string) => (form.includes('l') ? MOST_TOGETHER : 1000)
+const SHORT = 1000
+const mostOf = (form: string) => (form.includes('l') ? MOST_TOGETHER : SHORT)
+
+const isTyped = (value: unknown): value is string => typeof value === 'string' && !isStoredList(value)
 
 /** About the bytes that it takes once it is read: an empty list comes as two letters. */
 function sizeOf(value: unknown): number {
   const json = JSON.stringify(value ?? null)
   return json.length + 50 * json.replace(/[^[{]+/g, '').length
 }
+
+/** In a text that somebody has typed, brackets are letters. */
+const sizeOfField = (value: unknown) => (isTyped(value) ? value.length : sizeOf(value))
 
 /** In memory each takes ten times its letters, and tens of thousands of records are read together. */
 const countNames = (value: unknown) => JSON.stringify(value ?? null).match(/":/g)?.length ?? 0
@@ -174,15 +181,26 @@ function withinReason(
   sent: Fields,
 ) {
   const { items, original_bill_data, gift_voucher_sales, ...others }: Fields = { ...record, ...changes }
-  const unknown = Object.fromEntries(Object.entries(others).filter(([name]) => !formOf(name)))
-  const isLong = sizeOf(others) > MOST_TOGETHER || countNames(unknown) > MOST_UNKNOWN
+  const [known, unknown] = [true, false].map(isKnown =>
+    Object.fromEntries(Object.entries(others).filter(([name]) => Boolean(formOf(name)) === isKnown)),
+  )
+  const sizeOfAll = (fields: Fields = {}) => sumOf(Object.values(fields), sizeOfField)
+  const isLong =
+    (sizeOf(others) > MOST_TOGETHER && sizeOfAll(others) > MOST_TOGETHER) ||
+    countNames(unknown) > MOST_UNKNOWN
   const isKept = ([name, value]: [string, unknown]) => {
     if (!(name in sent) || name === 'items' || name === 'original_bill_data') return true
     if (name === 'gift_voucher_sales') return sizeOf(value) <= MOST_OF_VOUCHERS
     const form = formOf(name)
-    return !isLong || (form !== undefined && sizeOf(value) <= mostOf(form))
+    return !isLong || (form !== undefined && (isTyped(value) || sizeOf(value) <= mostOf(form)))
   }
-  const kept = Object.fromEntries(Object.entries(changes).filter(isKept))
+  const excess = isLong ? sizeOfAll(known) - MOST_TOGETHER : 0
+  /** Of a note that fills pages as much stays as there is room for. */
+  const cut = ([name, value]: [string, unknown]) =>
+    excess > 0 && name in sent && isTyped(value) && value.length > SHORT
+      ? [name, value.slice(0, Math.max(SHORT, value.length - excess))]
+      : [name, value]
+  const kept: Fields = Object.fromEntries(Object.entries(changes).filter(isKept).map(cut))
   if (sizeOf(kept.original_bill_data) <= MOST_TOGETHER) return kept
   const { items: lines = [], edits, ...original } = Object(readStoredJson(kept.original_bill_data))
   const short = Object.entries(original).filter(([, value]) => sizeOf(value) <= 1000)

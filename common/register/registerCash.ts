@@ -122,8 +122,8 @@ export const newEntries = (before: RegisterSession, after: RegisterSession): Cas
   })
 
 /** In letters. Every sale reads the drawer, with all that anybody ever wrote into it. */
-const LONGEST_TEXT = 500
-const LONGEST_ENTRY = 1000
+const LONGEST_TEXT = 1000
+const LONGEST_ENTRY = 2000
 const LONGEST_LIST = 500_000
 
 const lengthOf = (stored: unknown) => JSON.stringify(stored ?? null).length

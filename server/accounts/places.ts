@@ -1,5 +1,5 @@
 import type { Membership } from '../../common/records/kinds'
-import { hasBranchAccess } from '../../common/staff/permissions'
+import { openBranchIds } from '../../common/staff/permissions'
 import type { RecordWriter } from '../records/write'
 import { recheckSockets } from './deviceSockets'
 import type { Place } from './scope'
@@ -15,18 +15,22 @@ export async function changePlaces(
   businessId: number,
   updates: { record: Membership; changes: Partial<Membership> }[],
 ): Promise<void> {
-  const branches = await records.query<{ id: number }>('select id from branches where business_id = $1', [
-    businessId,
-  ])
+  const branches = await records.query<{ id: number; is_open: boolean }>(
+    'select id, deleted_at is null as is_open from branches where business_id = $1',
+    [businessId],
+  )
+  const known = new Set(branches.map(({ id }) => id))
+  const open = branches.flatMap(({ id, is_open }) => (is_open ? id : []))
   const at = records.time.toISOString()
   const moved = updates.map(({ record, changes }) => {
     const after = { ...record, ...changes }
-    const left = branches.filter(({ id }) => hasBranchAccess(record, id) && !hasBranchAccess(after, id))
+    const kept = openBranchIds(after)
+    // Thousands of members may have hundreds of branches each.
+    const keptIds = new Set(kept ?? known)
+    const left = new Set((openBranchIds(record) ?? open).filter(id => known.has(id) && !keptIds.has(id)))
     const left_branches = [
-      ...(record.permissions.left_branches ?? []).filter(
-        one => isRecent(one) && !left.some(({ id }) => id === one.id),
-      ),
-      ...left.map(({ id }) => ({ id, at })),
+      ...(record.permissions.left_branches ?? []).filter(one => isRecent(one) && !left.has(one.id)),
+      ...[...left].map(id => ({ id, at })),
     ]
     const permissions = { ...after.permissions, left_branches }
     return { record, changes: { ...changes, ...(left_branches.length > 0 && { permissions }) } }
