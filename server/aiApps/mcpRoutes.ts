@@ -2,6 +2,8 @@ import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
 import type { FastifyInstance } from 'fastify'
 import { tokenOf } from '../accounts/gate'
+import { askFor } from '../database/askers'
+import { workersFor } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { originOf } from '../http/originOf'
 import { Refusal } from '../http/refusal'
@@ -42,7 +44,9 @@ export async function aiAppMcpRoutes(app: FastifyInstance, ground: Ground): Prom
       })
       reply.hijack().raw.on('close', () => void server.close())
       await server.connect(transport)
-      await transport.handleRequest(request.raw, reply.raw, request.body ?? {})
+      await askFor(workersFor(grant.person, grant.business_id), () =>
+        transport.handleRequest(request.raw, reply.raw, request.body ?? {}),
+      )
     },
   })
 }
