@@ -3,7 +3,7 @@ import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/
 import type { FastifyInstance } from 'fastify'
 import { tokenOf } from '../accounts/gate'
 import { askFor } from '../database/askers'
-import { workersFor } from '../http/addressLimit'
+import { askersFor } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { originOf } from '../http/originOf'
 import { Refusal } from '../http/refusal'
@@ -44,7 +44,7 @@ export async function aiAppMcpRoutes(app: FastifyInstance, ground: Ground): Prom
       })
       reply.hijack().raw.on('close', () => void server.close())
       await server.connect(transport)
-      await askFor(workersFor(grant.person, grant.business_id), () =>
+      await askFor(askersFor(grant.person, grant.business_id), () =>
         transport.handleRequest(request.raw, reply.raw, request.body ?? {}),
       )
     },

@@ -93,12 +93,10 @@ export const addressOf = ({ ip }: FastifyRequest) => ip.replace(/^::ffff:(?=[\d.
 
 /** Who shares the server with all others. An owner may have many businesses, and a business many people. */
 export const askersOf = ({ session, ip }: Pick<FastifyRequest, 'session' | 'ip'>): string[] =>
-  session
-    ? workersFor(session.person, session.businessId)
-    : [`network ${networkOf(ip)}`, `line ${lineOf(ip)}`]
+  session ? askersFor(session.person, session.businessId) : [`network ${networkOf(ip)}`, `line ${lineOf(ip)}`]
 
 /** Also what works for somebody without a session of his, such as his AI apps. */
-export const workersFor = (person: Answering, businessId: number | null): string[] => [
+export const askersFor = (person: Answering, businessId: number | null): string[] => [
   `person ${person.id}`,
   `business ${businessId ?? `of ${person.id}`}`,
   `founder ${answererOf(person)}`,
