@@ -180,7 +180,10 @@ function withinReason(
   changes: Fields,
   sent: Fields,
 ) {
-  const { items, original_bill_data, gift_voucher_sales, ...others }: Fields = { ...record, ...changes }
+  const { items, original_bill_data, gift_vouchers, gift_voucher_sales, ...others }: Fields = {
+    ...record,
+    ...changes,
+  }
   const [known, unknown] = [true, false].map(isKnown =>
     Object.fromEntries(Object.entries(others).filter(([name]) => Boolean(formOf(name)) === isKnown)),
   )
@@ -190,7 +193,7 @@ function withinReason(
     countNames(unknown) > MOST_UNKNOWN
   const isKept = ([name, value]: [string, unknown]) => {
     if (!(name in sent) || name === 'items' || name === 'original_bill_data') return true
-    if (name === 'gift_voucher_sales') return sizeOf(value) <= MOST_OF_VOUCHERS
+    if (name === 'gift_vouchers' || name === 'gift_voucher_sales') return sizeOf(value) <= MOST_OF_VOUCHERS
     const form = formOf(name)
     return !isLong || (form !== undefined && (isTyped(value) || sizeOf(value) <= mostOf(form)))
   }

@@ -78,14 +78,18 @@ test('an owner can end what his staff do, also once they have sent all that his 
   expect([sends(6, dismissal), sends(1, dismissal)]).toEqual([false, true])
 })
 
-test('names of one object count far more than those of many records, also where texts hide its ends', () => {
+test('many different names count far more than those of many records, wherever they stand', () => {
   const session = { businessId: 1, person: { id: 1 } } as Session
   const isRead = (value: unknown) =>
-    openLimit()({ session, ip: '10.0.0.1' }, Buffer.from(JSON.stringify(value)))
-  const names = (count: number, value: unknown) =>
-    Object.fromEntries(Array.from({ length: count }, (_, n) => [`name${n}`, value]))
-  const bills = Array.from({ length: 10_000 }, () => names(50, 1))
-  expect([bills, names(100_000, 1)].map(isRead)).toEqual([true, true])
-  for (const value of [1, {}, '}', '{', '\\"}'])
-    expect([value, isRead(names(300_000, value))]).toEqual([value, false])
+    openLimit()({ session, ip: '10.0.0.1' }, Buffer.from(JSON.stringify(value, null, 1)))
+  const names = (count: number, from = 0) =>
+    Object.fromEntries(Array.from({ length: count }, (_, n) => [`name${from + n}`, 1]))
+  const lists = [
+    Array.from({ length: 40_000 }, () => names(50)),
+    [names(100_000)],
+    [names(300_000)],
+    Array.from({ length: 6000 }, (_, n) => names(50, 50 * n)),
+    [JSON.stringify(names(300_000))],
+  ]
+  expect(lists.map(isRead)).toEqual([true, true, false, false, false])
 })

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isFounder } from '../database/askers'
 import { askersOf, limitPerMinute, lineOf, networkOf } from './addressLimit'
@@ -84,10 +85,20 @@ const NOTHING = Buffer.alloc(0)
 
 type Sender = Pick<FastifyRequest, 'session' | 'ip'> & Partial<Pick<FastifyRequest, 'routeOptions'>>
 
-const [QUOTE, COMMA, ZERO, COLON, BRACKET, BACKSLASH, LETTER_U, BRACE, BRACE_END] = Buffer.from('",0:[\\u{}')
-/** An object with more names is no record, and each name of hundreds of thousands costs as much as twenty signs. */
-const NAMES_OF_AN_OBJECT = 1000
+/** " , 0 : space [ \ u { */
+const [QUOTE, COMMA, ZERO, COLON, SPACE, BRACKET, BACKSLASH, LETTER_U, BRACE] = [
+  34, 44, 48, 58, 32, 91, 92, 117, 123,
+] as const
+/** Fewer are read in a moment, whatever they are. */
+const MANY_PARTS = 10_000
+/** Of all records together. Each further one costs as much as twenty signs. */
+const USUAL_NAMES = 1000
 const PARTS_OF_A_NAME = 20
+const LONGEST_NAME = 200
+/** With more, a text is refused anyway. */
+const MOST_NAMES = 250_000
+/** Nobody finds names that look alike here. */
+const MIXED_BY = randomInt(2 ** 24, 2 ** 31) | 1
 
 /** Most texts are too short for it. */
 export const hasMoreParts = (text: Buffer, most: number) =>
@@ -96,27 +107,33 @@ export const hasMoreParts = (text: Buffer, most: number) =>
 function countParts(text: Buffer): { parts: number; objects: number } {
   let others = 0
   let objects = 0
-  let isInText = false
-  /** Of each object that is open, how many have come. */
-  const names: number[] = [0]
   for (let at = 0; at < text.length; at++) {
     const sign = text[at]
     if (sign === COMMA || sign === BRACKET) others++
-    else if (sign === BRACE) {
-      objects++
-      if (!isInText) names.push(0)
-    } else if (sign === QUOTE) isInText = !isInText
+    else if (sign === BRACE) objects++
     else if (sign === BACKSLASH) {
       // Texts that hold lists are read as well, and may hide their signs.
       if (text[at + 1] === LETTER_U && text[at + 2] === ZERO && text[at + 3] === ZERO) others++
       at++
-    } else if (isInText) continue
-    else if (sign === BRACE_END) names.pop()
-    else if (sign === COLON) {
-      const count = (names.pop() ?? 0) + 1
-      names.push(count)
-      if (count > NAMES_OF_AN_OBJECT) others += PARTS_OF_A_NAME
     }
   }
-  return { parts: others + objects, objects }
+  const parts = others + objects
+  const odd = parts > MANY_PARTS ? Math.max(0, countNames(text) - USUAL_NAMES) : 0
+  return { parts: parts + PARTS_OF_A_NAME * odd, objects }
+}
+
+/** How many different names its objects have, also those within texts. */
+function countNames(text: Buffer): number {
+  const names = new Set<number>()
+  for (let colon = text.indexOf(COLON); colon >= 0; colon = text.indexOf(COLON, colon + 1)) {
+    let at = colon - 1
+    while ((text[at] ?? QUOTE) <= SPACE) at--
+    if (text[at] !== QUOTE) continue
+    let name = 0
+    for (const end = at--; end - at < LONGEST_NAME && text[at] !== QUOTE && at >= 0; at--)
+      name = (Math.imul(name, MIXED_BY) + (text[at] ?? 0)) | 0
+    names.add(name)
+    if (names.size > MOST_NAMES) break
+  }
+  return names.size
 }

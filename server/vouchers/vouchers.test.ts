@@ -166,6 +166,20 @@ test('of a voucher that was changed thousands of times its history shows the new
   expect(history[0].amount).toBe(1500)
 })
 
+test('a bill with a diary for a note keeps it and takes from the voucher', async () => {
+  const { generate, push, lookUp, stored } = await voucherShop()
+  const [{ code }] = await generate(1)
+  const notes = '[05.03.2026] phoned, promised Rs. 1000 by Friday\n'.repeat(300)
+  const bill = spending(code, 700)
+  await push([selling(code), { ...bill, data: { ...Object(bill.data), notes } }])
+  expect(await lookUp(code)).toMatchObject({ balance: 300 })
+  expect((await stored('sales'))[1]).toMatchObject({ notes })
+  const longer = spending(code, 100)
+  await push([{ ...longer, data: { ...Object(longer.data), notes: notes.repeat(2) } }])
+  expect(await lookUp(code)).toMatchObject({ balance: 200 })
+  expect(String((await stored('sales'))[2]?.notes).length).toBeGreaterThan(15_000)
+})
+
 test('two tills that spend one voucher at once leave 0, and a refill counts from there', async () => {
   const { generate, push, lookUp, post, stored } = await voucherShop()
   const [{ code, id }] = await generate(1)
