@@ -50,12 +50,15 @@ export function toRecord<K extends Kind>(row: RecordRow): KindRecords[K] {
 /** Nobody else is heard while somebody goes through a list. So a business rests after one that is longer than any month's. */
 const LONG_LIST = 10_000
 const ROWS_A_MS = 50
+/** One cashier goes through a list a hundred times, and all tills of his shop wait for it. */
+const MOST_REST_MS = 3000
 const restsUntil = new Map<number, number>()
 function restAfter(rows: readonly Pick<RecordRow, 'business_id'>[]): void {
   const [{ business_id } = {}] = rows
   if (!business_id || rows.length <= LONG_LIST) return
-  const since = Math.max(Date.now(), restsUntil.get(business_id) ?? 0)
-  restsUntil.set(business_id, since + rows.length / ROWS_A_MS)
+  const now = Date.now()
+  const since = Math.max(now, restsUntil.get(business_id) ?? 0)
+  restsUntil.set(business_id, Math.min(since + rows.length / ROWS_A_MS, now + MOST_REST_MS))
 }
 
 /** Before a transaction, never within one: others would wait for its locks and its connection. */
