@@ -11,6 +11,7 @@ import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
 import { acceptMore, MOST_WAITING } from './http/acceptMore'
+import { boundOutput } from './http/boundOutput'
 import { followCertificate } from './http/followCertificate'
 import { guardMemory } from './http/fullMemory'
 import { shareThread } from './http/threadShare'
@@ -36,6 +37,7 @@ async function start(): Promise<() => Promise<void>> {
     const acceptNoMore = await acceptMore(app.server)
     const noteEnd = await watchProcesses(database)
     console.log(`Tavro is running at ${addressOf(config, app.server.address())}`)
+    boundOutput()
     followCertificate(app.server, () => readConfig().tls)
     const stopDailyTotals = startDailyTotals(ground)
     const stopSharing = shareThread(presentWorker)

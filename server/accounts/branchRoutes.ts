@@ -137,10 +137,13 @@ async function createBranch(
   if (branches.length >= MOST_BRANCHES)
     throw new Refusal(409, `A business can have at most ${MOST_BRANCHES} branches.`)
   const business = await findRecord(records, 'businesses', business_id, business_id)
-  const [{ count } = { count: 0 }] = await records.query<{ count: number }>(
-    'select count(*) from branches where business_id = $1',
+  const [{ count, today } = { count: 0, today: 0 }] = await records.query<{ count: number; today: number }>(
+    `select count(*), count(*) filter (where created_at > now() - interval '1 day') as today
+       from branches where business_id = $1`,
     [business_id],
   )
+  // Deleted ones stay in the database.
+  if (today >= MOST_BRANCHES) throw new Refusal(429, 'Too many branches were added today.')
   const { record } = await records.create('branches', {
     ...form,
     business_id,

@@ -9,6 +9,9 @@ const KNOWN_FOR_MS = 7 * 24 * 3600_000
 
 const isRecent = ({ at }: { at: string }) => at > new Date(Date.now() - KNOWN_FOR_MS).toISOString()
 
+/** All open ones, and those that were deleted last. Thousands of members may have left as many. */
+const MOST_KNOWN = 1000
+
 /** Where members work from now on, and what they may do there. */
 export async function changePlaces(
   records: RecordWriter,
@@ -16,7 +19,8 @@ export async function changePlaces(
   updates: { record: Membership; changes: Partial<Membership> }[],
 ): Promise<void> {
   const branches = await records.query<{ id: number; is_open: boolean }>(
-    'select id, deleted_at is null as is_open from branches where business_id = $1',
+    `select id, deleted_at is null as is_open from branches where business_id = $1
+      order by deleted_at desc nulls first limit ${MOST_KNOWN}`,
     [businessId],
   )
   const known = new Set(branches.map(({ id }) => id))
@@ -25,13 +29,13 @@ export async function changePlaces(
   const moved = updates.map(({ record, changes }) => {
     const after = { ...record, ...changes }
     const kept = openBranchIds(after)
-    // Thousands of members may have hundreds of branches each.
-    const keptIds = new Set(kept ?? known)
-    const left = new Set((openBranchIds(record) ?? open).filter(id => known.has(id) && !keptIds.has(id)))
+    const keptIds = new Set(kept)
+    const former = kept ? (openBranchIds(record) ?? open) : []
+    const left = new Set(former.filter(id => known.has(id) && !keptIds.has(id)))
     const left_branches = [
       ...(record.permissions.left_branches ?? []).filter(one => isRecent(one) && !left.has(one.id)),
       ...[...left].map(id => ({ id, at })),
-    ]
+    ].slice(-MOST_KNOWN)
     const permissions = { ...after.permissions, left_branches }
     return { record, changes: { ...changes, ...(left_branches.length > 0 && { permissions }) } }
   })
