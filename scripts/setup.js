@@ -14,11 +14,19 @@ export function giveUp(sentence) {
   process.exit(1)
 }
 
+/** Older ones read chosen numbers in a text for minutes (CVE-2026-21717). */
+const SURE_RELEASES = { 20: [20, 2], 22: [22, 2], 24: [14, 1], 25: [8, 2] }
+
 function checkNode() {
-  const [major, minor] = process.versions.node.split('.').map(Number)
+  const [major, minor, patch] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     giveUp(
       `Tavro needs Node.js 20.19 or newer, and this is ${process.versions.node}: get one from https://nodejs.org`,
+    )
+  const [sureMinor, surePatch] = SURE_RELEASES[major] ?? [0, 0]
+  if (minor < sureMinor || (minor === sureMinor && patch < surePatch))
+    console.warn(
+      `With Node.js ${process.versions.node} strangers can stop this server: get a newer one from https://nodejs.org`,
     )
 }
 

@@ -84,8 +84,9 @@ const bookedCents = ({ register }: CloseFacts, key: string) => readCents(bookedO
 
 /** Bills of this morning may name a method by the code that it had before somebody corrected it. */
 function formerCodesOf({ former_codes }: Method, { methods }: CloseFacts): string[] {
-  const codes = Array.isArray(former_codes) ? former_codes.map(String) : []
-  return [...new Set(codes)].filter(code => !methods.some(other => other.method_code === code))
+  const codes = new Set(Array.isArray(former_codes) ? former_codes.map(String) : [])
+  for (const { method_code } of methods) codes.delete(method_code)
+  return [...codes]
 }
 
 const ALIASES: Partial<Record<string, string>> = {

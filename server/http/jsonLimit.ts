@@ -91,14 +91,19 @@ const [QUOTE, COMMA, ZERO, COLON, SPACE, BRACKET, BACKSLASH, LETTER_U, BRACE] = 
 ] as const
 /** Fewer are read in a moment, whatever they are. */
 const MANY_PARTS = 10_000
-/** Of all records together. Each further one costs as much as twenty signs. */
-const USUAL_NAMES = 1000
-const PARTS_OF_A_NAME = 20
+/** Of all records together. Each further pair costs as much as twenty signs: it is new to whoever reads it. */
+const USUAL_PAIRS = 5000
+const PARTS_OF_A_PAIR = 20
 const LONGEST_NAME = 200
 /** With more, a text is refused anyway. */
-const MOST_NAMES = 250_000
+const MOST_PAIRS = 250_000
 /** Nobody finds names that look alike here. */
 const MIXED_BY = randomInt(2 ** 24, 2 ** 31) | 1
+
+function mixed(one: number, other: number): number {
+  const product = Math.imul(one ^ other, MIXED_BY)
+  return product ^ (product >>> 15)
+}
 
 /** Most texts are too short for it. */
 export const hasMoreParts = (text: Buffer, most: number) =>
@@ -118,22 +123,26 @@ function countParts(text: Buffer): { parts: number; objects: number } {
     }
   }
   const parts = others + objects
-  const odd = parts > MANY_PARTS ? Math.max(0, countNames(text) - USUAL_NAMES) : 0
-  return { parts: parts + PARTS_OF_A_NAME * odd, objects }
+  const odd = parts > MANY_PARTS ? Math.max(0, countPairs(text) - USUAL_PAIRS) : 0
+  return { parts: parts + PARTS_OF_A_PAIR * odd, objects }
 }
 
-/** How many different names its objects have, also those within texts. */
-function countNames(text: Buffer): number {
-  const names = new Set<number>()
+/** How many names of its objects follow each other in ways that have not come before, also within texts. */
+function countPairs(text: Buffer): number {
+  const pairs = new Set<number>()
+  let last = 0
   for (let colon = text.indexOf(COLON); colon >= 0; colon = text.indexOf(COLON, colon + 1)) {
     let at = colon - 1
     while ((text[at] ?? QUOTE) <= SPACE) at--
     if (text[at] !== QUOTE) continue
     let name = 0
-    for (const end = at--; end - at < LONGEST_NAME && text[at] !== QUOTE && at >= 0; at--)
-      name = (Math.imul(name, MIXED_BY) + (text[at] ?? 0)) | 0
-    names.add(name)
-    if (names.size > MOST_NAMES) break
+    const end = at--
+    for (; end - at < LONGEST_NAME && text[at] !== QUOTE && at >= 0; at--) name = mixed(name, text[at] ?? 0)
+    // One that is longer is like no other.
+    if (end - at === LONGEST_NAME) name = colon
+    pairs.add(mixed(last, name))
+    last = name
+    if (pairs.size > MOST_PAIRS) break
   }
-  return names.size
+  return pairs.size
 }

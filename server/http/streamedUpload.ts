@@ -34,7 +34,7 @@ export function streamedUpload(rules: {
   const { mostFields: fields = 4, mostFieldBytes: fieldSize = 10_000 } = rules
   return {
     config: {
-      mostParts: 200_000,
+      mostParts: 600_000,
       mostBytesInMemory: fields * fieldSize,
       multipartOptions: { limits: { fileSize: rules.mostBytes, fieldSize, fields } },
     },

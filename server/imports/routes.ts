@@ -96,7 +96,7 @@ export async function importRoutes(app: FastifyInstance, ground: Ground): Promis
 
   app.get(`${FILE}/state`, async request => answerState(request, await askedFile(request)))
 
-  app.put(`${FILE}/state`, { config: { mostParts: 200_000 } }, async request => {
+  app.put(`${FILE}/state`, { config: { mostParts: 600_000 } }, async request => {
     const { member, mayRead } = await requirePlace(request)
     const key = fileKey(request)
     const change = changeForm.parse(request.body)

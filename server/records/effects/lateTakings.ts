@@ -25,6 +25,7 @@ import type { Fields } from './effects'
 import { findAlike } from './find'
 import { transactions } from './ledger'
 import { beforeRecall, expectedAtRecall, recalledWith } from './recalledCash'
+import { MOST_METHODS } from './settings'
 
 /** Less than was booked are also those of which some bills that the close has counted are still on their way. */
 export async function bookMissingTakings(
@@ -184,7 +185,8 @@ export async function readFacts(
 ) {
   const [sales, methods, accounts] = await Promise.all([
     readTakings(records, 'sales', register, register.booked_from),
-    findAlike(records, 'pos_v3_payment_methods', register, {}),
+    // One that names no branch would have those of all.
+    findAlike(records, 'pos_v3_payment_methods', register, {}, `order by id limit ${MOST_METHODS}`),
     listRecords(records, 'accounts', register.business_id),
   ])
   const byCode = new Map(

@@ -23,7 +23,7 @@ export const categories: Effects = {
 const BUILT_IN = BUILT_IN_METHODS.map((method): string => method.method_code)
 
 /** Each is a key of every till: among hundreds nobody would find one. */
-const MOST_METHODS = 40
+export const MOST_METHODS = 40
 
 /** Every sale goes through them. Nobody corrects a code as often, or types one as long. */
 const MOST_FORMER_CODES = 50
