@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FIELD_FORMS } from './fieldForms'
-import { isTooLarge, soundRecord, soundWhole, withoutManyPictures } from './soundRecord'
+import { isTooLarge, soundRecord, soundWhole, withFewNames, withoutManyPictures } from './soundRecord'
 
 test('no declared field of any kind holds what the pages cannot draw', () => {
   const { carried, ...kinds } = FIELD_FORMS
@@ -46,6 +46,15 @@ test('what is right, of an older form or unknown here stays the very same record
     of_a_newer_version: { a: 1 },
   }
   expect(soundRecord('products', record)).toBe(record)
+})
+
+test('no record has fields with numbers for names, whose copies would fill the memory', () => {
+  const odd = { 1022: 1, 2570: 1, status: 'paid' }
+  expect(soundWhole('sales', { ...odd, items: [odd] })).toEqual({
+    status: 'paid',
+    items: [{ status: 'paid' }],
+  })
+  expect(withFewNames(odd)).toEqual({ status: 'paid' })
 })
 
 test('only where a picture belongs a text may be as long as one', () => {

@@ -31,7 +31,8 @@ const DRAWN = read(
  * that draws it, on every device of the shop, and so would a day in the year 275760. What older devices have written in
  * another form stays as it is, and so do fields that nobody here knows.
  */
-export function soundRecord<Row extends object>(kind: string, record: Row): Row {
+export function soundRecord<Row extends object>(kind: string, given: Row): Row {
+  const record = withoutNumbers(given)
   const forms = FORMS.get(kind) ?? DRAWN
   const changes: Fields = {}
   for (const [name, value] of Object.entries(record)) {
@@ -45,6 +46,15 @@ export function soundRecord<Row extends object>(kind: string, record: Row): Row 
     if (sound !== value) changes[name] = sound
   }
   return Object.keys(changes).length > 0 ? { ...record, ...changes } : record
+}
+
+/** Each copy of `{ "1022": 1 }` has room for a thousand values. Such names come first, and no field has one. */
+function withoutNumbers<Row extends object>(record: Row): Row {
+  for (const name in record) {
+    if (!/^\d+$/.test(name)) return record
+    return Object.fromEntries(Object.entries(record).filter(([one]) => !/^\d+$/.test(one))) as Row // fields of it
+  }
+  return record
 }
 
 /** No id or number that a device has made, and no time. */
@@ -131,7 +141,8 @@ export function withoutManyPictures<Sent extends Fields>(record: Sent, most = MO
 /** Nothing that is entered has nearly as many fields, and each look at tens of thousands takes as long as a whole day's sales. */
 const MOST_NAMES = 300
 
-export function withFewNames(record: Fields): Fields {
+export function withFewNames(given: Fields): Fields {
+  const record = withoutNumbers(given)
   const names = Object.keys(record)
   if (names.length <= MOST_NAMES) return record
   return Object.fromEntries(names.slice(0, MOST_NAMES).map(name => [name, record[name]]))

@@ -78,18 +78,21 @@ test('an owner can end what his staff do, also once they have sent all that his 
   expect([sends(6, dismissal), sends(1, dismissal)]).toEqual([false, true])
 })
 
-test('many different names count far more than those of many records, wherever they stand', () => {
+test('what is new to whoever reads a text counts far more than records that are alike', () => {
   const session = { businessId: 1, person: { id: 1 } } as Session
   const isRead = (value: unknown) =>
     openLimit()({ session, ip: '10.0.0.1' }, Buffer.from(JSON.stringify(value, null, 1)))
-  const names = (count: number, from = 0) =>
-    Object.fromEntries(Array.from({ length: count }, (_, n) => [`name${from + n}`, 1]))
+  const list = (count: number, nameOf: (n: number, place: number) => string, names = 50) =>
+    Array.from({ length: count }, (_, n) =>
+      Object.fromEntries(Array.from({ length: names }, (_, place) => [nameOf(n, place), 1])),
+    )
   const lists = [
-    Array.from({ length: 40_000 }, () => names(50)),
-    [names(100_000)],
-    [names(300_000)],
-    Array.from({ length: 6000 }, (_, n) => names(50, 50 * n)),
-    [JSON.stringify(names(300_000))],
+    list(40_000, (_, place) => `name ${place}`),
+    list(1, (_, place) => `row ${place}`, 100_000),
+    list(1, (_, place) => `row ${place}`, 300_000),
+    list(6000, (n, place) => `"${n} ${place}"`),
+    // Few names, in ever new orders.
+    list(100_000, (n, place) => `name ${(Math.imul(n + 1, 2654435761 + place * 40503) >>> 8) % 97}`, 10),
   ]
   expect(lists.map(isRead)).toEqual([true, true, false, false, false])
 })

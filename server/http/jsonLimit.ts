@@ -85,18 +85,17 @@ const NOTHING = Buffer.alloc(0)
 
 type Sender = Pick<FastifyRequest, 'session' | 'ip'> & Partial<Pick<FastifyRequest, 'routeOptions'>>
 
-/** " , 0 : space [ \ u { */
-const [QUOTE, COMMA, ZERO, COLON, SPACE, BRACKET, BACKSLASH, LETTER_U, BRACE] = [
-  34, 44, 48, 58, 32, 91, 92, 117, 123,
+/** " , 0 : [ \\ u { } */
+const [QUOTE, COMMA, ZERO, COLON, BRACKET, BACKSLASH, LETTER_U, BRACE, BRACE_END] = [
+  34, 44, 48, 58, 91, 92, 117, 123, 125,
 ] as const
 /** Fewer are read in a moment, whatever they are. */
 const MANY_PARTS = 10_000
-/** Of all records together. Each further pair costs as much as twenty signs: it is new to whoever reads it. */
-const USUAL_PAIRS = 5000
-const PARTS_OF_A_PAIR = 20
-const LONGEST_NAME = 200
+/** Of all records together. Each further one costs as much as twenty signs: it is new to whoever reads it. */
+const USUAL_SHAPES = 5000
+const PARTS_OF_A_SHAPE = 20
 /** With more, a text is refused anyway. */
-const MOST_PAIRS = 250_000
+const MOST_SHAPES = 250_000
 /** Nobody finds names that look alike here. */
 const MIXED_BY = randomInt(2 ** 24, 2 ** 31) | 1
 
@@ -123,26 +122,32 @@ function countParts(text: Buffer): { parts: number; objects: number } {
     }
   }
   const parts = others + objects
-  const odd = parts > MANY_PARTS ? Math.max(0, countPairs(text) - USUAL_PAIRS) : 0
-  return { parts: parts + PARTS_OF_A_PAIR * odd, objects }
+  const odd = parts > MANY_PARTS ? Math.max(0, countShapes(text) - USUAL_SHAPES) : 0
+  return { parts: parts + PARTS_OF_A_SHAPE * odd, objects }
 }
 
-/** How many names of its objects follow each other in ways that have not come before, also within texts. */
-function countPairs(text: Buffer): number {
-  const pairs = new Set<number>()
-  let last = 0
-  for (let colon = text.indexOf(COLON); colon >= 0; colon = text.indexOf(COLON, colon + 1)) {
-    let at = colon - 1
-    while ((text[at] ?? QUOTE) <= SPACE) at--
-    if (text[at] !== QUOTE) continue
-    let name = 0
-    const end = at--
-    for (; end - at < LONGEST_NAME && text[at] !== QUOTE && at >= 0; at--) name = mixed(name, text[at] ?? 0)
-    // One that is longer is like no other.
-    if (end - at === LONGEST_NAME) name = colon
-    pairs.add(mixed(last, name))
-    last = name
-    if (pairs.size > MOST_PAIRS) break
+/** In how many different orders its objects have their names, with each beginning of one. */
+function countShapes(text: Buffer): number {
+  const shapes = new Set<number>()
+  const outer: number[] = []
+  let shape = 0
+  let word = 0
+  for (let at = 0; at < text.length && shapes.size < MOST_SHAPES; at++) {
+    const sign = text[at]
+    if (sign === QUOTE) {
+      word = 0
+      for (at++; at < text.length && text[at] !== QUOTE; at++) {
+        // What follows it ends no text.
+        if (text[at] === BACKSLASH) at++
+        word = mixed(word, text[at] ?? 0)
+      }
+    } else if (sign === COLON) {
+      shape = mixed(shape, word)
+      shapes.add(shape)
+    } else if (sign === BRACE) {
+      outer.push(shape)
+      shape = 0
+    } else if (sign === BRACE_END) shape = outer.pop() ?? 0
   }
-  return pairs.size
+  return shapes.size
 }
