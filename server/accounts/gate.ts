@@ -104,7 +104,8 @@ export async function askedBy(ground: Ground, request: FastifyRequest): Promise<
   const askers = shownTokens.get(token) ?? [networkOf(request.ip)]
   const session = await askFor(askers, () => findSession(ground, token))
   if (session && shownTokens.size >= MOST_SHOWN) shownTokens.clear()
-  if (session) shownTokens.set(token, askersWith(token, session))
+  // A copy: a piece of an address would keep all of it.
+  if (session) shownTokens.set(Buffer.from(token).toString(), askersWith(token, session))
   return session
 }
 

@@ -93,6 +93,7 @@ test('what is new to whoever reads a text counts far more than records that are 
     list(6000, (n, place) => `"${n} ${place}"`),
     // Few names, in ever new orders.
     list(100_000, (n, place) => `name ${(Math.imul(n + 1, 2654435761 + place * 40503) >>> 8) % 97}`, 10),
+    list(150_000, (_, place) => `${1022 + place}`, 2),
   ]
-  expect(lists.map(isRead)).toEqual([true, true, false, false, false])
+  expect(lists.map(isRead)).toEqual([true, true, false, false, false, false])
 })

@@ -85,9 +85,9 @@ const NOTHING = Buffer.alloc(0)
 
 type Sender = Pick<FastifyRequest, 'session' | 'ip'> & Partial<Pick<FastifyRequest, 'routeOptions'>>
 
-/** " , 0 : [ \\ u { } */
-const [QUOTE, COMMA, ZERO, COLON, BRACKET, BACKSLASH, LETTER_U, BRACE, BRACE_END] = [
-  34, 44, 48, 58, 91, 92, 117, 123, 125,
+/** " , 0 9 : [ \ u { } */
+const [QUOTE, COMMA, ZERO, NINE, COLON, BRACKET, BACKSLASH, LETTER_U, BRACE, BRACE_END] = [
+  34, 44, 48, 57, 58, 91, 92, 117, 123, 125,
 ] as const
 /** Fewer are read in a moment, whatever they are. */
 const MANY_PARTS = 10_000
@@ -126,9 +126,14 @@ function countParts(text: Buffer): { parts: number; objects: number } {
   return { parts: parts + PARTS_OF_A_SHAPE * odd, objects }
 }
 
-/** In how many different orders its objects have their names, with each beginning of one. */
+/**
+ * In how many different orders its objects have their names, with each beginning of one, and how many names are numbers: a copy
+ * of `{ "1022": 1 }` has room for a thousand values.
+ */
 function countShapes(text: Buffer): number {
   const shapes = new Set<number>()
+  let numbers = 0
+  let isNumber = false
   const outer: number[] = []
   let shape = 0
   let word = 0
@@ -136,18 +141,26 @@ function countShapes(text: Buffer): number {
     const sign = text[at]
     if (sign === QUOTE) {
       word = 0
+      let [hasLetters, hasHidden] = [false, false]
       for (at++; at < text.length && text[at] !== QUOTE; at++) {
         // What follows it ends no text.
-        if (text[at] === BACKSLASH) at++
-        word = mixed(word, text[at] ?? 0)
+        if (text[at] === BACKSLASH) {
+          hasHidden = true
+          at++
+        }
+        const letter = text[at] ?? 0
+        hasLetters ||= letter < ZERO || letter > NINE
+        word = mixed(word, letter)
       }
+      isNumber = hasHidden || !hasLetters
     } else if (sign === COLON) {
       shape = mixed(shape, word)
       shapes.add(shape)
+      if (isNumber) numbers++
     } else if (sign === BRACE) {
       outer.push(shape)
       shape = 0
     } else if (sign === BRACE_END) shape = outer.pop() ?? 0
   }
-  return shapes.size
+  return shapes.size + numbers
 }

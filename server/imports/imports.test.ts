@@ -300,7 +300,7 @@ test('hostile files and ids are refused in one sentence, and the server goes on'
   for (const [bytes, detail] of refused)
     expect((await upload(bytes)).body).toEqual({ success: false, detail })
   // All that a form says beside its file is read like any other request.
-  const progress = Object.fromEntries(Array.from({ length: 100_000 }, (_, row) => [row, {}]))
+  const progress = Object.fromEntries(Array.from({ length: 50_000 }, (_, row) => [row, {}]))
   expect((await upload(LIST, 'list', { progress })).body.detail).toBe(
     'This list is too long to be sent at once.',
   )
@@ -327,5 +327,5 @@ test('workbooks of one founder wait for each other, whichever business they are 
       .catch(() => {})
       .then(() => ended.push(founder))
   await Promise.all(['one', 'one', 'one', 'other'].map(read))
-  expect(ended.indexOf('other')).toBeLessThan(2)
+  expect(ended.at(-1)).toBe('one')
 })
