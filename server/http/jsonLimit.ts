@@ -106,7 +106,7 @@ function mixed(one: number, other: number): number {
 
 /** Most texts are too short for it. */
 export const hasMoreParts = (text: Buffer, most: number) =>
-  text.length > most && countParts(text).parts > most
+  text.length > Math.min(most, MANY_PARTS) && countParts(text).parts > most
 
 function countParts(text: Buffer): { parts: number; objects: number } {
   let others = 0
