@@ -163,7 +163,8 @@ export async function acceptDevices(
     config: { public: true, storesNothing: true },
     onRequest: async (request: FastifyRequest) => {
       request.session = await askedBy(ground, request)
-      if (request.session) allowLargeMessages(request.raw, maxMessageBytes)
+      if (request.session)
+        allowLargeMessages(request.raw, maxMessageBytes, String(answererOf(request.session.person)))
     },
   } as const
   app.get(url, options, async (socket, request) => {

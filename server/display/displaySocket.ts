@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { FastifyInstance } from 'fastify'
 import type { WebSocket } from 'ws'
-import { readDisplayCart } from '../../common/display/cart'
 import { DISPLAY_PATH } from '../../common/display/media'
 import type { DisplaySettings } from '../../common/display/prefs'
 import { askFor } from '../database/askers'
@@ -34,7 +33,8 @@ interface CartRow {
   message: string
 }
 
-const billOf = ({ message }: CartRow) => readDisplayCart(JSON.parse(message)).bill_id
+/** A display may ask for a long one again and again. */
+const billOf = ({ message }: CartRow) => /^{"bill_id":("[^"]*")/.exec(message)?.[1]
 
 /** The last cart, and before it its payment of a moment ago: the customer may still wait for his change. */
 async function presentCarts(queries: Queries, { businessId, deviceId }: Till): Promise<CartRow[]> {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { FastifyInstance } from 'fastify'
-import { fieldsOf } from '../../common/display/cart'
+import { fieldsOf, itemsOf } from '../../common/display/cart'
 import type { DeviceSocket } from '../accounts/deviceSockets'
 import { type Database, prepared, type Queries } from '../database/database'
 import { answererOf, limitPerMinute } from '../http/addressLimit'
@@ -15,6 +15,9 @@ const PRESENCE_CHANNEL = 'display_presence'
 const LONGEST_CART_BYTES = 1_000_000
 /** Of all tills of one founder: a hundred of them with long bills, at every scan. */
 const CART_BYTES_PER_MINUTE = 60_000_000
+
+/** As many as a bill may have. */
+const MOST_LINES = 2000
 
 const CLEAR_EVERY_MS = 600_000
 const TELL_EVERY_MS = 300
@@ -35,8 +38,11 @@ export function cartRelay(app: FastifyInstance, queries: Queries) {
     const till = tillOfSocket(socket)
     if (!till) return
     const cart = fieldsOf(sent)
-    const message = JSON.stringify({ ...cart, type: 'cart', delivery_id: randomUUID() })
+    // The bill comes first, where it is found without reading all of it.
+    const marks = { type: 'cart', delivery_id: randomUUID() }
+    const message = JSON.stringify({ bill_id: cart.bill_id, ...cart, ...marks })
     const bytes = Buffer.byteLength(message)
+    if (itemsOf(cart.items).length > MOST_LINES) return
     if (bytes > LONGEST_CART_BYTES || !mayShow(String(answererOf(socket.session.person)), bytes)) return
     const notice: DisplayNotice = { type: 'cart', ...till }
     await queries.query(

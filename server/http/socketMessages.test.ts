@@ -1,8 +1,9 @@
 import { once } from 'node:events'
+import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket, WebSocketServer } from 'ws'
-import { limitMessages } from './socketMessages'
+import { allowLargeMessages, limitMessages } from './socketMessages'
 
 test('nothing is read any more of a socket that has sent too much', async () => {
   const server = new WebSocketServer({ port: 0 })
@@ -47,4 +48,29 @@ test('whoever finishes no message loses his socket', async () => {
   for (let sent = 0; sent < 9000; sent++) endless?.send('x', { fin: false })
   await once(endless as WebSocket, 'close')
   expect(client?.readyState).toBe(WebSocket.OPEN)
+})
+
+test('whoever only says how much will come has no place of others for it', async () => {
+  const server = new WebSocketServer({
+    port: 0,
+    verifyClient: ({ req }: { req: IncomingMessage }) => {
+      allowLargeMessages(req, 1_000_000, String(req.url))
+      return true
+    },
+  })
+  onTestFinished(() => server.close())
+  limitMessages(server, 1_000_000)
+  const { port } = server.address() as AddressInfo
+  async function begin(who: string, bytes: number) {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/${who}`).on('error', () => {})
+    await once(socket, 'open')
+    const head = Buffer.from([0x82, 0xff, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0])
+    head.writeUInt32BE(bytes, 6)
+    Reflect.get(socket, '_socket').write(head)
+    return socket
+  }
+  const many = await Promise.all(Array.from({ length: 10 }, () => begin('many', 99_000)))
+  const one = await begin('one', 300_000)
+  await Promise.race(many.map(socket => once(socket, 'close')))
+  expect(one.readyState).toBe(WebSocket.OPEN)
 })

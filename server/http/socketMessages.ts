@@ -16,10 +16,14 @@ const BYTES_OF_A_PART = 250
 const LOOK_EVERY_MS = 500
 
 const sizeLimits = new WeakMap<IncomingMessage, number>()
+const askers = new WeakMap<IncomingMessage, string>()
+/** Those of somebody who has shown his session count together. */
+const owners = new WeakMap<WebSocket, string>()
 
 /** For people who have shown their session. To be called before their socket opens. */
-export function allowLargeMessages(request: IncomingMessage, maxBytes: number): void {
+export function allowLargeMessages(request: IncomingMessage, maxBytes: number, who: string): void {
   sizeLimits.set(request, maxBytes)
+  askers.set(request, who)
 }
 
 /** For all sockets of the server, also those that nobody listens to: each message is work, however small it is. */
@@ -32,6 +36,8 @@ export function limitMessages(sockets: WebSocketServer, mostUnread = MOST_UNREAD
   })
   sockets.on('connection', (socket, request) => {
     const most = sizeLimits.has(request) ? MOST_MESSAGES : MOST_PUBLIC_MESSAGES
+    const who = askers.get(request)
+    if (who) owners.set(socket, who)
     let count = 0
     let countedSince = performance.now()
     function note(): void {
@@ -62,15 +68,26 @@ function comingBytes(socket: WebSocket): number {
   return _bufferedBytes + _totalPayloadLength + _fragments.length * BYTES_OF_A_PART
 }
 
-/** Those that read the least end first. Whoever still wants to hear something comes back. */
+/** Whoever has the most there loses his largest sockets first, and comes back if he still wants to hear something. */
 function endUnread(sockets: Iterable<WebSocket>, most: number): void {
-  const waiting = [...sockets]
-    .map(socket => ({ socket, bytes: socket.bufferedAmount + comingBytes(socket) }))
-    .sort((one, other) => one.bytes - other.bytes)
+  const held = new Map<unknown, { bytes: number; each: { socket: WebSocket; bytes: number }[] }>()
   let all = 0
-  for (const { socket, bytes } of waiting) {
+  for (const socket of sockets) {
+    const bytes = socket.bufferedAmount + comingBytes(socket)
+    const who = owners.get(socket) ?? socket
+    const his = held.get(who) ?? { bytes: 0, each: [] }
+    held.set(who, his)
+    his.bytes += bytes
+    his.each.push({ socket, bytes })
     all += bytes
-    if (all > most) socket.terminate()
+  }
+  while (all > most) {
+    const [largest] = [...held.values()].sort((one, other) => other.bytes - one.bytes)
+    const last = largest?.each.sort((one, other) => one.bytes - other.bytes).pop()
+    if (!largest || !last) return
+    last.socket.terminate()
+    largest.bytes -= last.bytes
+    all -= last.bytes
   }
 }
 
