@@ -8,6 +8,7 @@ import { askFor } from '../database/askers'
 import { prepared, type Queries } from '../database/database'
 import { limitOpen, limitOpenOfEach } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
+import { countTogether } from '../http/socketMessages'
 import { isDeviceAway } from '../presence/visits'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
 import { readSettings } from './settings'
@@ -94,6 +95,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
 
   function serve(socket: WebSocket, paired: Till, token: string): void {
     let till = paired
+    countTogether(socket, `displays of ${till.businessId}`)
     const id = randomUUID()
     const code = displayCodeOf(token)
     const send = (message: object) => socket.send(JSON.stringify(message))

@@ -20,6 +20,9 @@ const askers = new WeakMap<IncomingMessage, string>()
 /** Those of somebody who has shown his session count together. */
 const owners = new WeakMap<WebSocket, string>()
 
+/** Also displays, which have no session. */
+export const countTogether = (socket: WebSocket, who: string) => void owners.set(socket, who)
+
 /** For people who have shown their session. To be called before their socket opens. */
 export function allowLargeMessages(request: IncomingMessage, maxBytes: number, who: string): void {
   sizeLimits.set(request, maxBytes)
@@ -37,7 +40,7 @@ export function limitMessages(sockets: WebSocketServer, mostUnread = MOST_UNREAD
   sockets.on('connection', (socket, request) => {
     const most = sizeLimits.has(request) ? MOST_MESSAGES : MOST_PUBLIC_MESSAGES
     const who = askers.get(request)
-    if (who) owners.set(socket, who)
+    if (who) countTogether(socket, who)
     let count = 0
     let countedSince = performance.now()
     function note(): void {
