@@ -35,8 +35,8 @@ const withoutCode = (voucher: GiftVoucher): GiftVoucher => ({
 /** No voucher has as many, unless somebody makes them. */
 const MOST_MOVEMENTS = 1000
 
-/** Far more than a cashier can scan. */
-const LOOK_UPS_A_MINUTE = 300
+/** At each scan a till asks for all vouchers of its bill again. */
+const LOOK_UPS_A_MINUTE = 2000
 
 export async function voucherReadRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const mayLookUp = limitPerMinute(app, LOOK_UPS_A_MINUTE)

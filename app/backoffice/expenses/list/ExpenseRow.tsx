@@ -54,7 +54,7 @@ export function ExpenseRow({ expense, isAtTill, onEdit }: ExpenseRowProps) {
         <span className="ui-row__title">
           {joined(expenseCategoryLabel(expense), expense.employee_name || expense.vendor_name)}
         </span>
-        <p className="text-sm">{joined(expense.description, expense.notes)}</p>
+        <p className="line-clamp-3 text-sm">{joined(expense.description, expense.notes)}</p>
         <span className="ui-row__note">
           {joined(
             whenOf(expense),

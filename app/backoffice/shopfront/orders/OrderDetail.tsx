@@ -114,8 +114,7 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
           {order?.sale_number && (
             <p className="text-muted text-sm">
               Bill #{order.sale_number}.
-              {status === 'confirmed' &&
-                ' A till opens it by this number, and takes what is still to be paid.'}
+              {status === 'confirmed' && ' A till opens it by this number, and takes what is not paid yet.'}
             </p>
           )}
           {moved?.fulfillment && (
