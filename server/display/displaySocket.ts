@@ -93,7 +93,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     for (const hear of listeners) hear(notice)
   })
 
-  function serve(socket: WebSocket, paired: Till, token: string): void {
+  function serve(socket: WebSocket, paired: Till, token: string, leave: () => void): void {
     let till = paired
     countTogether(socket, `displays of ${till.businessId}`)
     const id = randomUUID()
@@ -188,6 +188,8 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
         await database.query('delete from display_sockets where id = $1', [id])
         await announcePresence(database, till)
       })
+      // Whoever opens and closes thousands has no more under way than places.
+      void last.finally(leave)
     })
     listeners.add(hear)
     next(async () => {
@@ -210,8 +212,12 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
         takePlaceOfBusiness(String(till.businessId)),
         takePlace(JSON.stringify([till.businessId, till.deviceId])),
       ]
-      for (const leave of places) if (leave) socket.once('close', leave)
-      return places.every(Boolean) ? serve(socket, till, token) : socket.close(1008, NOT_PAIRED)
+      const leave = () => {
+        for (const one of places) one?.()
+      }
+      if (places.every(Boolean)) return serve(socket, till, token, leave)
+      leave()
+      return socket.close(1008, NOT_PAIRED)
     }
     const leave = waitHere(request)
     if (!leave) return socket.terminate()
