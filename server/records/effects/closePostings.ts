@@ -81,17 +81,17 @@ function secondCloses(records: RecordWriter): (row: NewRow) => Promise<boolean> 
   return async row => {
     const { closed_stretch, register_closed_at } = row
     if (!closed_stretch) return false
-    const register = await registerOf(row)
+    const { closed_at, other_closes }: Fields = (await registerOf(row)) ?? {}
+    if (readStoredList<Fields>(other_closes).some(close => close.closed_at === register_closed_at))
+      return true
+    const stretch = String(closed_stretch)
     const closedAt = String(register_closed_at)
-    const closes = await closesOf(row.business_id, String(closed_stretch))
-    const isOther = readStoredList<Fields>(register?.other_closes).some(
-      close => close.closed_at === register_closed_at,
-    )
-    const isThis = register?.closed_at && register.closed_at === register_closed_at
+    const isThis = closed_at && closed_at === register_closed_at
     // The register itself may be missing, or have come whole from both devices.
-    const isSecond = isOther || (!isThis && [...closes].some(other => other !== closedAt))
-    if (!isSecond) closes.add(closedAt)
-    return isSecond
+    const closes = isThis ? booked.get(stretch) : await closesOf(row.business_id, stretch)
+    if (closes && !isThis && [...closes].some(other => other !== closedAt)) return true
+    closes?.add(closedAt)
+    return false
   }
 }
 
