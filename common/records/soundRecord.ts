@@ -195,10 +195,8 @@ function withinReason(
     ...record,
     ...changes,
   }
-  const [known, unknown] = [true, false].map(isKnown =>
-    Object.fromEntries(Object.entries(others).filter(([name]) => Boolean(formOf(name)) === isKnown)),
-  )
-  const sizeOfAll = (fields: Fields = {}) => sumOf(Object.values(fields), sizeOfField)
+  const unknown = Object.fromEntries(Object.entries(others).filter(([name]) => !formOf(name)))
+  const sizeOfAll = (fields: Fields) => sumOf(Object.values(fields), sizeOfField)
   const isLong =
     (sizeOf(others) > MOST_TOGETHER && sizeOfAll(others) > MOST_TOGETHER) ||
     countNames(unknown) > MOST_UNKNOWN
@@ -208,13 +206,14 @@ function withinReason(
     const form = formOf(name)
     return !isLong || (form !== undefined && (isTyped(value) || sizeOf(value) <= mostOf(form)))
   }
-  const excess = isLong ? sizeOfAll(known) - MOST_TOGETHER : 0
+  const excess = isLong ? sizeOfAll(others) - sizeOfAll(unknown) - MOST_TOGETHER : 0
   /** Of a note that fills pages as much stays as there is room for. */
   const cut = ([name, value]: [string, unknown]) =>
-    excess > 0 && name in sent && isTyped(value) && value.length > SHORT
+    name in sent && isTyped(value) && value.length > SHORT
       ? [name, value.slice(0, Math.max(SHORT, value.length - excess))]
       : [name, value]
-  const kept: Fields = Object.fromEntries(Object.entries(changes).filter(isKept).map(cut))
+  const entries = Object.entries(changes).filter(isKept)
+  const kept: Fields = Object.fromEntries(excess > 0 ? entries.map(cut) : entries)
   if (sizeOf(kept.original_bill_data) <= MOST_TOGETHER) return kept
   const { items: lines = [], edits, ...original } = Object(readStoredJson(kept.original_bill_data))
   const short = Object.entries(original).filter(([, value]) => sizeOf(value) <= 1000)
