@@ -24,7 +24,7 @@ const MOST_REFUSED_PER_ADDRESS = 50
 /** Of one till, in each server process. */
 const MOST_DISPLAYS = 20
 /** Those of a chain come back while their former sockets still count. */
-const MOST_OF_A_BUSINESS = 1000
+const MOST_OF_A_FOUNDER = 1000
 const SETTINGS_EVERY_MS = 300
 /** Whoever reads none of his carts would have the server keep them. */
 const MOST_UNREAD_BYTES = 4_000_000
@@ -60,6 +60,16 @@ const cartsAfter = (queries: Queries, { businessId, deviceId }: Till, id: number
     [businessId, deviceId, id],
   )
 
+/** Whoever answers for it may have made hundreds. */
+async function founderOf(queries: Queries, businessId: number): Promise<number | undefined> {
+  const [founder] = await queries.query<{ id: number }>(
+    `select coalesce(founder_id, first_id, people.id) as id
+       from businesses join people on people.id = (data->>'created_by')::bigint where businesses.id = $1`,
+    [businessId],
+  )
+  return founder?.id
+}
+
 /** The end of their message, put into words once for all displays of a business. */
 const restOf = (settings: DisplaySettings) => JSON.stringify(settings).slice(1)
 
@@ -93,9 +103,13 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     for (const hear of listeners) hear(notice)
   })
 
-  function serve(socket: WebSocket, paired: Till, token: string, leave: () => void): void {
+  function serve(
+    socket: WebSocket,
+    paired: Till,
+    { token, who, leave }: { token: string; who: string; leave: () => void },
+  ): void {
     let till = paired
-    countTogether(socket, `displays of ${till.businessId}`)
+    countTogether(socket, who)
     const id = randomUUID()
     const code = displayCodeOf(token)
     const send = (message: object) => socket.send(JSON.stringify(message))
@@ -108,7 +122,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     let last: Promise<unknown> = Promise.resolve()
     function next(work: () => Promise<unknown>): void {
       const done = last
-        .then(() => askFor([`displays of ${till.businessId}`], work))
+        .then(() => askFor([who], work))
         .catch(error => {
           console.error('Display socket', error)
           socket.close(1011, 'The server could not finish this')
@@ -201,21 +215,19 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
   }
 
   const takePlace = limitOpenOfEach(MOST_DISPLAYS)
-  const takePlaceOfBusiness = limitOpenOfEach(MOST_OF_A_BUSINESS)
+  const takePlaceOfFounder = limitOpenOfEach(MOST_OF_A_FOUNDER)
   const waitHere = limitOpen(MOST_REFUSED_PER_ADDRESS)
   app.get(`${DISPLAY_PATH}/ws`, { websocket: true, config: { public: true } }, async (socket, request) => {
     const token = displayTokenOf(request)
     const till = await tillOfToken(database, token)
+    const who = till && `displays of ${await founderOf(database, till.businessId)}`
     if (socket.readyState !== socket.OPEN) return
-    if (till) {
-      const places = [
-        takePlaceOfBusiness(String(till.businessId)),
-        takePlace(JSON.stringify([till.businessId, till.deviceId])),
-      ]
+    if (till && who) {
+      const places = [takePlaceOfFounder(who), takePlace(JSON.stringify([till.businessId, till.deviceId]))]
       const leave = () => {
         for (const one of places) one?.()
       }
-      if (places.every(Boolean)) return serve(socket, till, token, leave)
+      if (places.every(Boolean)) return serve(socket, till, { token, who, leave })
       leave()
       return socket.close(1008, NOT_PAIRED)
     }
