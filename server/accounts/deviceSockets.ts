@@ -172,8 +172,13 @@ export async function acceptDevices(
 
     const { person } = request.session
     const places = [takePlaceOfPerson(String(person.id)), takePlace(String(answererOf(person)))]
-    for (const leave of places) if (leave) socket.on('close', leave)
-    if (!places.every(Boolean)) return socket.close(1013, TOO_MUCH_AT_ONCE)
+    const leave = () => {
+      for (const one of places) one?.()
+    }
+    if (!places.every(Boolean)) {
+      socket.on('close', leave)
+      return socket.close(1013, TOO_MUCH_AT_ONCE)
+    }
 
     const device = new DeviceSocket(socket, database, request.session, () => askedBy(ground, request))
     const conversation = serve(device, request)
@@ -237,8 +242,12 @@ export async function acceptDevices(
       clearInterval(check)
       open.delete(device)
       next(() => conversation.closed?.())
+      // Whoever opens and closes thousands has no more under way than places.
+      void last.finally(leave)
     })
-    next(() => conversation.opened?.())
+    next(async () => {
+      if (socket.readyState === socket.OPEN) await conversation.opened?.()
+    })
   })
   return open
 }
