@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { WebSocket } from 'ws'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
-import { askFor, workerOf } from '../database/askers'
+import { workerOf } from '../database/askers'
 import type { Database, Queries } from '../database/database'
 import { answererOf, askersOf, limitOpenOfEach, limitPerMinute } from '../http/addressLimit'
 import { readCleanJson } from '../http/cleanJson'
@@ -10,6 +10,7 @@ import { beginWork, endWorkLater } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { limitJson, TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { allowLargeMessages, hearMessages } from '../http/socketMessages'
+import { socketWork } from '../http/socketWork'
 import { awaitShare } from '../http/threadShare'
 import { turns } from '../http/turns'
 import { findRecord } from '../records/read'
@@ -145,10 +146,7 @@ export async function acceptDevices(
   const takePlaceOfPerson = limitOpenOfEach(MOST_OF_A_PERSON)
   const mayTell = limitPerMinute(app, MOST_MESSAGES)
   const open = new Set<DeviceSocket>()
-  const unfinished = new Set<Promise<void>>()
-  app.addHook('onClose', async () => {
-    await Promise.all(unfinished)
-  })
+  const workOf = socketWork(app, `Socket ${url}`)
   await database.listen(BLOCKED_CHANNEL, payload => {
     const blocked: BlockedDevice = JSON.parse(payload)
     for (const device of open) if (device.isOf(blocked)) device.signOut()
@@ -184,19 +182,7 @@ export async function acceptDevices(
     const conversation = serve(device, request)
     open.add(device)
 
-    let last = Promise.resolve()
-    const next = (work: () => Promise<void> | undefined) => {
-      const done = last
-        .then(() => askFor(askersOf(request), work))
-        .catch(error => {
-          console.error(`Socket ${url}`, error)
-          device.close('The server could not finish this')
-        })
-      last = done
-      unfinished.add(done)
-      done.finally(() => unfinished.delete(done))
-    }
-
+    const next = workOf(socket, askersOf(request), leave)
     const silence = setTimeout(() => socket.terminate(), MAX_SILENCE_MS)
     let isAsked = false
     device.recheck = () => {
@@ -242,8 +228,6 @@ export async function acceptDevices(
       clearInterval(check)
       open.delete(device)
       next(() => conversation.closed?.())
-      // Whoever opens and closes thousands has no more under way than places.
-      void last.finally(leave)
     })
     next(async () => {
       if (socket.readyState === socket.OPEN) await conversation.opened?.()

@@ -4,11 +4,11 @@ import type { FastifyInstance } from 'fastify'
 import type { WebSocket } from 'ws'
 import { DISPLAY_PATH } from '../../common/display/media'
 import type { DisplaySettings } from '../../common/display/prefs'
-import { askFor } from '../database/askers'
 import { prepared, type Queries } from '../database/database'
 import { limitOpen, limitOpenOfEach } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { countTogether } from '../http/socketMessages'
+import { socketWork } from '../http/socketWork'
 import { isDeviceAway } from '../presence/visits'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
 import { readSettings } from './settings'
@@ -76,6 +76,7 @@ const restOf = (settings: DisplaySettings) => JSON.stringify(settings).slice(1)
 /** A display only listens. Nothing that it sends is read. */
 export async function displaySocket(app: FastifyInstance, { database }: Ground): Promise<void> {
   const listeners = new Set<(notice: DisplayNotice, settings?: string) => void>()
+  const workOf = socketWork(app, 'Display socket')
   const unfinished = new Set<Promise<unknown>>()
   app.addHook('onClose', async () => void (await Promise.all(unfinished)))
   // Read once for all displays of a business, however many it has and however often they change.
@@ -119,18 +120,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     let isCartAwaited = false
 
     // One after the other: a paid cart is followed at once by an empty one.
-    let last: Promise<unknown> = Promise.resolve()
-    function next(work: () => Promise<unknown>): void {
-      const done = last
-        .then(() => askFor([who], work))
-        .catch(error => {
-          console.error('Display socket', error)
-          socket.close(1011, 'The server could not finish this')
-        })
-      last = done
-      unfinished.add(done)
-      void done.finally(() => unfinished.delete(done))
-    }
+    const next = workOf(socket, [who], leave)
 
     const sendSettings = (rest: string) =>
       socket.send(`{"type":"settings","code":${JSON.stringify(code)},${rest}`)
@@ -202,8 +192,6 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
         await database.query('delete from display_sockets where id = $1', [id])
         await announcePresence(database, till)
       })
-      // Whoever opens and closes thousands has no more under way than places.
-      void last.finally(leave)
     })
     listeners.add(hear)
     next(async () => {

@@ -4,14 +4,16 @@ import { z } from 'zod'
 import { GATEWAY_PATH } from '../../../common/messages/gateway'
 import { tokenOf } from '../../accounts/gate'
 import { digestOf } from '../../accounts/sessions'
-import { askFor } from '../../database/askers'
 import type { Database } from '../../database/database'
-import { askersOf } from '../../http/addressLimit'
+import { askersOf, limitOpen } from '../../http/addressLimit'
 import { readCleanJson } from '../../http/cleanJson'
 import { hearMessages } from '../../http/socketMessages'
+import { socketWork } from '../../http/socketWork'
 import { allowSending, closeLine, keepLine, type Line, leaseNext, openLine, takeReport } from './delivery'
 import { SILENCE_SECONDS } from './queue'
 
+/** Those of many shops may have one of their carrier's addresses. */
+const MOST_OF_AN_ADDRESS = 300
 const LOOK_EVERY_MS = 1000
 const PING_EVERY_MS = 15_000
 
@@ -31,30 +33,15 @@ function readReport(text: string) {
 
 /** The line of a gateway phone; docs/gateway-phone.md tells its side. */
 export function acceptPhones(app: FastifyInstance, database: Database): void {
-  const unfinished = new Set<Promise<void>>()
-  app.addHook('onClose', async () => {
-    await Promise.all(unfinished)
-  })
+  const workOf = socketWork(app, 'Socket of a gateway phone')
+  const takePlace = limitOpen(MOST_OF_AN_ADDRESS)
 
   app.get(`${GATEWAY_PATH}/socket`, { websocket: true, config: { public: true } }, (socket, request) => {
+    const leave = takePlace(request)
+    if (!leave) return socket.terminate()
     const send = (message: object) => socket.send(JSON.stringify(message))
     let line: Line | null = null
-    let last = Promise.resolve()
-    function next(work: () => Promise<unknown>): Promise<void> {
-      const done = last
-        .then(() => askFor(askersOf(request), work))
-        .then(
-          () => void unfinished.delete(done),
-          error => {
-            console.error('Socket of a gateway phone', error)
-            unfinished.delete(done)
-            socket.close(1011, 'The server could not finish this')
-          },
-        ) as Promise<void> // it names itself, so its type cannot be inferred
-      unfinished.add(done)
-      last = done
-      return done
-    }
+    const next = workOf(socket, askersOf(request), leave)
     const onLine = (work: (line: Line) => Promise<unknown>) => next(async () => line && work(line))
 
     let looking: NodeJS.Timeout | undefined
