@@ -64,7 +64,7 @@ export const taxPaidBack = (bill: ReportBill) =>
 export const isVoid = (sale: StoredSale) => ['void', 'cancelled'].includes(plainText(sale.status))
 
 /** What a cashier has sold, whatever came back of it later. */
-export const isOriginalBill = ({ sale }: ReportBill) =>
+export const isOriginalBill = ({ sale }: Pick<ReportBill, 'sale'>) =>
   !isVoid(sale) &&
   (readNumber(sale.total_amount) ?? -1) >= 0 &&
   !(sale.refund_original_sale_id || sale.refund_original_sale_number || sale.refund_id) &&

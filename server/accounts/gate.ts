@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
 import { bytesOf } from '../http/boundMemory'
-import { beginWork, endWork, endWorkLater, LONG_BYTES, LONGEST_WAIT_MS } from '../http/fullMemory'
+import { beginWork, endWork, endWorkLater, LONG_BYTES } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { cut } from '../http/heldBytes'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
@@ -79,13 +79,13 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     // A proxy gives a connection to others once it was answered; that of a socket is his own.
     const connection = request.headers.upgrade ? socket : reply.raw
     connection.once('close', () => (reply.sent ? endWork(work) : endWorkLater(work)))
-    const begin = () => askFor(askers, done)
+    const begin = () => askFor(askers, done, request.headers.upgrade ? undefined : work)
     if (!request.session || request.headers.upgrade) return begin()
     // Slow questions of one kind, such as downloads over a slow line, keep nobody from others.
     const { url } = request.routeOptions
-    // A photo stays in memory all the time, also once its sender has gone.
-    const mostMs = bytesOf(request) > LONG_BYTES ? LONGEST_WAIT_MS : undefined
-    const answer = () => takeTurn(`${workerOf(askers)} ${url}`, () => answered(request, begin, mostMs))
+    // A photo stays in memory all the time, also once its sender has gone, and so does a long list.
+    const isLong = () => work.bytes > LONG_BYTES
+    const answer = () => takeTurn(`${workerOf(askers)} ${url}`, () => answered(request, begin, isLong))
     void takeTurnOfPerson(`${askers[0]} ${url}`, answer)
   })
 }

@@ -270,6 +270,37 @@ test(
   },
 )
 
+test('what an app has sent and no longer waits for is not begun beside what it does', async () => {
+  const { connect, owner, address, stored, server, businessId } = await shopForApps()
+  const { kept } = await connect(owner)
+  const headers = {
+    authorization: `Bearer ${kept.tokens?.access_token}`,
+    accept: 'application/json, text/event-stream',
+    'content-type': 'application/json',
+  }
+  const add = (product_name: string) => ({
+    ...{ jsonrpc: '2.0', id: 1, method: 'tools/call' },
+    params: { name: 'add_product', arguments: { product_name, selling_price: 1, ...key() } },
+  })
+  const send = (name: string, signal?: AbortSignal) =>
+    fetch(`${address}${MCP_PATH}`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify(add(name)),
+      signal: signal ?? null,
+    })
+  await server.database.transaction(async tx => {
+    await tx.query('select from change_counters where business_id = $1 for update', [businessId])
+    await Promise.all(
+      Array.from({ length: 30 }, () => send('Tea', AbortSignal.timeout(1000)).catch(() => {})),
+    )
+  })
+  expect((await send('Rice')).status).toBe(200)
+  const names = (await stored('products')).map(({ product_name }) => product_name)
+  expect(names).toContain('Rice')
+  expect(names.length).toBeLessThan(10)
+})
+
 test('an owner hears of an app that somebody has connected at his till', async () => {
   const service = createPushService()
   const { connect, owner } = await shopForApps(service.take)

@@ -35,7 +35,10 @@ export async function aiAppMcpRoutes(app: FastifyInstance, ground: Ground): Prom
         throw new Refusal(413, 'Please send one message at a time.')
 
       const server = new McpServer({ name: 'Tavro', version: '1' })
-      const toolbox = createToolbox(server, ground, grant, origin)
+      const toolbox = createToolbox(server, ground, grant, {
+        origin,
+        hasGone: () => request.socket.destroyed,
+      })
       for (const offer of [offerCatalogue, offerStock, offerPhotos, offerAnalysis, offerCustomers])
         offer(toolbox)
       const transport = new StreamableHTTPServerTransport({

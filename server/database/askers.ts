@@ -1,4 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { holdRead, type Work } from '../http/fullMemory'
+import { Refusal } from '../http/refusal'
 import { awaitShare, noteWork } from '../http/threadShare'
 import { turnsOfEach } from '../http/turns'
 
@@ -7,6 +9,8 @@ interface Asking {
   who: readonly string[]
   /** Also when all turns are taken. */
   worker: string
+  /** The request that it is done for. */
+  request?: Work | undefined
 }
 
 const askers = new AsyncLocalStorage<Asking>()
@@ -23,10 +27,14 @@ const TURNS = {
  * Whatever `work` asks of the database, it asks for them. With hundreds of requests at once one person or business would
  * take all connections, and all others would wait behind them; so each has a few, and waits for his own.
  */
-export function askFor<Result>(who: readonly string[], work: () => Result): Result {
+export function askFor<Result>(
+  who: readonly string[],
+  work: () => Result,
+  request = askers.getStore()?.request,
+): Result {
   const [worker, begun] = [workerOf(who), performance.now()]
   try {
-    return askers.run({ who, worker }, work)
+    return askers.run({ who, worker, request }, work)
   } finally {
     noteWork(worker, begun)
   }
@@ -34,6 +42,11 @@ export function askFor<Result>(who: readonly string[], work: () => Result): Resu
 
 /** For whom the server's thread works at the moment. */
 export const presentWorker = (): string => askers.getStore()?.worker ?? ''
+
+export function noteRead(bytes: number): void {
+  const { request } = askers.getStore() ?? {}
+  if (request) holdRead(request, bytes)
+}
 
 /** What lasts longer than the question that has begun it would else count for its asker, also when it serves others. */
 export const forNobody = <Result>(work: () => Result): Result => askers.run({ who: [], worker: '' }, work)
@@ -43,6 +56,8 @@ export const workerOf = ([person = '', ...others]: readonly string[]): string =>
   const founder = others.at(-1) ?? person
   return isFounder(person, founder) ? person : founder
 }
+
+const NO_MEMORY = 'The server has too much to do at the moment. Please try again in a minute.'
 
 const takeTurnAt = turnsOfEach(3)
 
@@ -68,12 +83,15 @@ export function inTurn<Result>(
   work: () => Promise<Result>,
   place: 'first' | 'next' = 'first',
 ): Promise<Result> {
-  const { who = [], worker = '' } = askers.getStore() ?? {}
+  const { who = [], worker = '', request } = askers.getStore() ?? {}
   const [one, ...others] = who
+  if (request?.isOver) return Promise.reject(new Refusal(503, NO_MEMORY))
   if (one === undefined) return place === 'next' ? sharing(worker, work) : work()
   // A founder has places of his own, too: whoever keeps the thread busy holds those of the others while he waits.
   const lane = worker.startsWith('person') ? `${one} himself` : one
-  return TURNS[kind][place](lane, () => askers.run({ who: others, worker }, () => inTurn(kind, work, 'next')))
+  return TURNS[kind][place](lane, () =>
+    askers.run({ who: others, worker, request }, () => inTurn(kind, work, 'next')),
+  )
 }
 
 /** What is done with an answer is work, too: of many that were asked at once only the first would wait. */

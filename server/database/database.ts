@@ -3,7 +3,7 @@ import pg from 'pg'
 import { beginWork, endWork, founderOf, type Work } from '../http/fullMemory'
 import { noteWork } from '../http/threadShare'
 import { turns } from '../http/turns'
-import { forNobody, inTurn, presentAsker, presentWorker } from './askers'
+import { forNobody, inTurn, noteRead, presentAsker, presentWorker } from './askers'
 
 /** Parameters go in as $1, $2 …; a JSON array must be given as text (`JSON.stringify`), or it becomes an SQL array. */
 export interface Queries {
@@ -114,6 +114,7 @@ async function lend(
       clearTimeout(timer || undefined)
       all.delete(work)
       endWork(work)
+      noteRead(work.bytes)
       client.release(isBroken)
     },
   }

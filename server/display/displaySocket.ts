@@ -20,6 +20,8 @@ const PING_EVERY_MS = 20_000
 const KEEP_REFUSED_MS = 60_000
 /** More displays than one shop has. Each costs the server something, and these may be anybody's. */
 const MOST_REFUSED_PER_ADDRESS = 50
+/** They are looked up. After a power cut hundreds come back at once, and those that are sent away in a moment again. */
+const MOST_COMING_FROM_AN_ADDRESS = 300
 
 /** Of one till, in each server process. */
 const MOST_DISPLAYS = 20
@@ -204,10 +206,13 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
 
   const takePlace = limitOpenOfEach(MOST_DISPLAYS)
   const takePlaceOfFounder = limitOpenOfEach(MOST_OF_A_FOUNDER)
+  const arrive = limitOpen(MOST_COMING_FROM_AN_ADDRESS)
   const waitHere = limitOpen(MOST_REFUSED_PER_ADDRESS)
   app.get(`${DISPLAY_PATH}/ws`, { websocket: true, config: { public: true } }, async (socket, request) => {
     const token = displayTokenOf(request)
-    const till = await tillOfToken(database, token)
+    const arrived = arrive(request)
+    if (!arrived) return socket.terminate()
+    const till = await tillOfToken(database, token).finally(arrived)
     const who = till && `displays of ${await founderOf(database, till.businessId)}`
     if (socket.readyState !== socket.OPEN) return
     if (till && who) {

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { beginWork, endWork, guardMemory } from './fullMemory'
+import { beginWork, endWork, guardMemory, holdRead } from './fullMemory'
 
 test('when the memory is full, whoever has read the most loses what is under way, and nobody else', async () => {
   let isShort = false
@@ -25,4 +25,14 @@ test('when the memory is full, whoever has read the most loses what is under way
   await expect.poll(() => ended.length).toBeGreaterThan(0)
   isShort = false
   expect(ended).toEqual(['founder 5 body', 'person 5 list'])
+})
+
+test('what a request has read counts for it while it waits, also once its sender has gone', async () => {
+  let isShort = false
+  onTestFinished(guardMemory(() => isShort, 10))
+  const request = beginWork('reader', () => {})
+  endWork(request)
+  holdRead(request, 200_000_000)
+  isShort = true
+  await expect.poll(() => request.isOver).toBe(true)
 })

@@ -16,6 +16,8 @@ export interface Work {
   /** Read from the database, and kept until it has ended. */
   bytes: number
   begun: number
+  /** It was ended before its time: what it still waits for is not begun. */
+  isOver?: boolean
 }
 
 /** An owner and his staff count together: what one of them keeps may wait for another. */
@@ -47,6 +49,14 @@ export function endWorkLater(work: Work, end = () => {}): void {
   Object.assign(work, { end })
   if (work.bytes > LONG_BYTES) setTimeout(endWork, LONGEST_WAIT_MS, work).unref()
   else endWork(work)
+}
+
+/** What was read for a request stays until it is answered, whatever it waits for meanwhile, and whether its sender does. */
+export function holdRead(request: Work, bytes: number): void {
+  if (bytes > request.bytes) Object.assign(request, { bytes })
+  if (request.bytes < LONG_BYTES || underWay.has(request)) return
+  underWay.add(request)
+  endWorkLater(request)
 }
 
 /** With less, something else has filled the memory, and its end would help nobody. */
@@ -89,7 +99,11 @@ export function guardMemory(isShort = isFull, lookEveryMs = LOOK_EVERY_MS): () =
       restsUntil = now + REST_MS
       const largest = findLargest()
       if (largest) console.warn(`The memory was full, and what was under way for ${largest} has ended.`)
-      for (const work of underWay) if (founderOf(work) === largest) work.end()
+      for (const work of underWay) {
+        if (founderOf(work) !== largest) continue
+        work.isOver = true
+        work.end()
+      }
     }
     for (const [who, bytes] of readLately)
       if (bytes < 1) readLately.delete(who)

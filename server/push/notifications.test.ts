@@ -259,6 +259,8 @@ test.each([
   ['given other goods', { items: [{ product_name: 'Rice', quantity: 1, line_total: 1 }] }],
   ['said to have earned less', { gross_profit: -1_000_000 }],
   ['said to have been reduced', { discount_amount: 85_000 }],
+  ['taxed otherwise', { tax_amount: 0 }],
+  ['nobody’s any more', { notes: 'Refund for sale 1' }],
   ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
   ["put in a colleague's name", { cashier_id: 9 }],
   ['called that of a colleague', { cashier_name: 'Kamala' }],
@@ -272,6 +274,7 @@ test.each([
     cashier_id: 8,
     cashier_name: 'Nimal',
     gross_profit: 90,
+    tax_amount: 10,
   }
   const payments = [{ method: payment_method, amount: 300 }]
   const bill = sale(await addProduct(), 2, { ...till, payments })

@@ -6,7 +6,7 @@ import { requireMember } from '../../accounts/rights'
 import { answererOf } from '../../http/addressLimit'
 import type { Ground } from '../../http/ground'
 import { Refusal, refusalOf } from '../../http/refusal'
-import { fairTurns } from '../../http/turns'
+import { fairTurns, turnsOfEach } from '../../http/turns'
 import { describePlace, type Grant, type Place } from '../grants'
 import type { Workplace } from './workplace'
 
@@ -46,10 +46,24 @@ const leaveTime = ({ person }: Grant, ask: () => Promise<string>) =>
     return text
   })
 
+const MOST_OF_A_PERSON = 5
+const MOST_OF_A_FOUNDER = 12
+const takeTurnOfPerson = turnsOfEach(MOST_OF_A_PERSON)
+const takeTurnOfFounder = turnsOfEach(MOST_OF_A_FOUNDER)
+
+/** Whoever hangs up without an answer may send thousands meanwhile. */
+const inTurn = <Result>({ person }: Grant, work: () => Promise<Result>) =>
+  takeTurnOfPerson(String(person.id), () => takeTurnOfFounder(String(answererOf(person)), work))
+
 export type Toolbox = ReturnType<typeof createToolbox>
 
 /** Every tool passes here: its branch must be one that was granted and that the person may still enter. */
-export function createToolbox(server: McpServer, ground: Ground, grant: Grant, origin: string) {
+export function createToolbox(
+  server: McpServer,
+  ground: Ground,
+  grant: Grant,
+  { origin, hasGone }: { origin: string; hasGone: () => boolean },
+) {
   const { database } = ground
 
   async function enter(place: Place, does: Tool<z.ZodRawShape>['does']) {
@@ -68,9 +82,12 @@ export function createToolbox(server: McpServer, ground: Ground, grant: Grant, o
     server.registerTool(name, { description: about, inputSchema, annotations }, async given => {
       try {
         const { business_id = grant.business_id, branch_id = grant.branch_id } = target.parse(given)
-        const at = await enter({ business_id, branch_id }, does)
-        const ask = async () => JSON.stringify(await run(z.object(takes).parse(given), at))
-        const text = does === 'changes' ? await ask() : await leaveTime(grant, ask)
+        const text = await inTurn(grant, async () => {
+          if (hasGone()) return ''
+          const at = await enter({ business_id, branch_id }, does)
+          const ask = async () => JSON.stringify(await run(z.object(takes).parse(given), at))
+          return does === 'changes' ? ask() : leaveTime(grant, ask)
+        })
         return { content: [{ type: 'text', text }] }
       } catch (error) {
         const refusal = refusalOf(error)

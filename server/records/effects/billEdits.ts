@@ -10,6 +10,7 @@ import {
 } from '../../../common/products/stock'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { LONGEST_TEXT } from '../../../common/records/soundRecord'
+import { isOriginalBill } from '../../../common/reports/bills'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
 import { returnCounter, unitPriceOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
@@ -72,8 +73,10 @@ const MONEY: Record<string, (value: unknown) => unknown> = {
   total_amount: readCents,
   paid_amount: readCents,
   discount_amount: readCents,
+  tax_amount: readCents,
   total_cost: readCents,
   gross_profit: readCents,
+  total_profit: readCents,
   cash_register_id: String,
   register_number: String,
   session_id: String,
@@ -100,6 +103,7 @@ function shareInSums(sale: Fields) {
   return [
     isReportableSale(bill),
     isRefundReceipt(bill),
+    isOriginalBill({ sale: bill }),
     partsOfTotal(sale),
     creditCentsOf(bill),
     readCents(sale.discount_amount),
@@ -172,9 +176,9 @@ async function isOwedByOther(records: RecordWriter, sale: ShopRecord, changes: F
 const goodsOf = (lines: Fields[]) =>
   lines
     .map(line => {
-      const { product_name, quantity, line_total } = Object(line)
+      const { product_name, quantity, line_total, line_cost } = Object(line)
       const isGoods = takesStock({ ...line, is_refund: false })
-      return `${soldProductId(Object(line))} ${product_name} ${isGoods} ${Number(quantity)} ${readCents(line_total)}`
+      return `${soldProductId(Object(line))} ${product_name} ${isGoods} ${Number(quantity)} ${readCents(line_total)} ${readCents(line_cost)}`
     })
     .sort()
 
