@@ -49,6 +49,16 @@ export const findPerson = async (queries: Queries, identifier: string): Promise<
 export const isFreeName = async (queries: Queries, name: string, ownId?: number): Promise<boolean> =>
   (await findPeople(queries, name)).every(({ id }) => id === ownId)
 
+/** Who answers for a business, see `answererOf`. He may have made hundreds. */
+export async function findFounder(queries: Queries, businessId: number): Promise<number | undefined> {
+  const [founder] = await queries.query<{ id: number }>(
+    `select coalesce(founder_id, first_id, people.id) as id
+       from businesses join people on people.id = (data->>'created_by')::bigint where businesses.id = $1`,
+    [businessId],
+  )
+  return founder?.id
+}
+
 export async function requireFreeNames(
   queries: Queries,
   names: Partial<Pick<Person, 'username' | 'email'>>,

@@ -4,6 +4,7 @@ import type { FastifyInstance } from 'fastify'
 import type { WebSocket } from 'ws'
 import { DISPLAY_PATH } from '../../common/display/media'
 import type { DisplaySettings } from '../../common/display/prefs'
+import { findFounder } from '../accounts/people'
 import { prepared, type Queries } from '../database/database'
 import { limitOpen, limitOpenOfEach } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
@@ -61,16 +62,6 @@ const cartsAfter = (queries: Queries, { businessId, deviceId }: Till, id: number
     ),
     [businessId, deviceId, id],
   )
-
-/** Whoever answers for it may have made hundreds. */
-async function founderOf(queries: Queries, businessId: number): Promise<number | undefined> {
-  const [founder] = await queries.query<{ id: number }>(
-    `select coalesce(founder_id, first_id, people.id) as id
-       from businesses join people on people.id = (data->>'created_by')::bigint where businesses.id = $1`,
-    [businessId],
-  )
-  return founder?.id
-}
 
 /** The end of their message, put into words once for all displays of a business. */
 const restOf = (settings: DisplaySettings) => JSON.stringify(settings).slice(1)
@@ -213,7 +204,7 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     const arrived = arrive(request)
     if (!arrived) return socket.terminate()
     const till = await tillOfToken(database, token).finally(arrived)
-    const who = till && `displays of ${await founderOf(database, till.businessId)}`
+    const who = till && `displays of ${await findFounder(database, till.businessId)}`
     if (socket.readyState !== socket.OPEN) return
     if (till && who) {
       const places = [takePlaceOfFounder(who), takePlace(JSON.stringify([till.businessId, till.deviceId]))]

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { DeviceSocket, Message } from '../accounts/deviceSockets'
 import type { Database, Queries } from '../database/database'
-import { limitPerMinute } from '../http/addressLimit'
+import { answererOf, limitPerMinute } from '../http/addressLimit'
 
 const CHANNEL = 'realtime_notices'
 
@@ -19,7 +19,7 @@ export async function sendNotice(queries: Queries, notice: Notice): Promise<void
   await queries.query('select pg_notify($1, $2)', [CHANNEL, JSON.stringify(notice)])
 }
 
-/** For each business. Devices also ask by themselves who is there, four times a minute. */
+/** Of each founder. Devices also ask by themselves who is there, four times a minute. */
 const MESSAGES_PER_MINUTE = 100_000
 
 /** `visits` are the sockets of this process, each with the visit that it belongs to. */
@@ -31,11 +31,11 @@ export async function deliverNotices(
   const mayTell = limitPerMinute(app, MESSAGES_PER_MINUTE)
   await database.listen(CHANNEL, payload => {
     const { businessId, branchId, exceptVisitId, message }: Notice = JSON.parse(payload)
-    if (!mayTell(String(businessId), 0)) return
     for (const [socket, visitId] of visits) {
       const isMeant =
         socket.place.businessId === businessId && (branchId === null || socket.place.branchId === branchId)
-      if (isMeant && visitId !== exceptVisitId && mayTell(String(businessId))) socket.send(message)
+      if (!isMeant || visitId === exceptVisitId) continue
+      if (mayTell(String(answererOf(socket.session.person)))) socket.send(message)
     }
   })
 }

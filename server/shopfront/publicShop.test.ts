@@ -132,6 +132,12 @@ test("nobody takes another's address or the platform's, and a shop's host serves
     expect(await statusAt(host, '/api/v1/shopfront-manage/settings')).toBe(404)
   }
   expect(await statusAt('office.shops.lk', '/api/v1/shopfront-manage/settings')).toBe(401)
+
+  // Sold to somebody else.
+  proof = `tavro-shop=${second.businessId}`
+  expect((await second.manage('PATCH', 'settings', { custom_domain: domain })).status).toBe(200)
+  expect(await statusAt(domain, `/api/v1/shopfront/${second.slug}`)).toBe(200)
+  expect((await first.manage('GET', 'settings')).body.custom_domain).toBeNull()
 })
 
 test('an address that a shop has left stays its own, for whoever scans an old code', async () => {

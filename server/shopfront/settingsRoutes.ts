@@ -88,6 +88,32 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
   const isSlugFree = (queries: Queries, slug: string, businessId: number) =>
     isFree(queries, 'slug = $1 or $1 = any(former_slugs)', slug, businessId)
 
+  /** Domains are sold, or lapse: whoever proves one has it, unless the business that had it still does so, too. */
+  async function takeDomain(domain: string, businessId: number): Promise<void> {
+    await requireProof(ground, domain, businessId)
+    const [former] = await database.query<{ business_id: number }>(
+      'select business_id from shopfronts where custom_domain = $1 and business_id <> $2',
+      [domain, businessId],
+    )
+    if (
+      !former ||
+      (await requireProof(ground, domain, former.business_id).then(
+        () => true,
+        () => false,
+      ))
+    )
+      return
+    await database.query(
+      'update shopfronts set custom_domain = null where business_id = $1 and custom_domain = $2',
+      [former.business_id, domain],
+    )
+    tellManagers(ground, former.business_id, {
+      title: 'Online shop',
+      body: `${domain} belongs to somebody else now, and no longer opens your shop`,
+      url: '?page=shopfront',
+    })
+  }
+
   app.get(`${MANAGE_PATH}/settings`, async request =>
     settingsOf(request, (await requireShopStaff(database, request)).businessId),
   )
@@ -101,7 +127,7 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
       throw new Refusal(422, 'This domain cannot be used for a shop. Please enter a domain of your own.')
     const shop = await readShop(database, businessId)
     if (custom_domain && custom_domain !== shop.custom_domain && !requireSession(request).isPlatformOwner)
-      await requireProof(ground, custom_domain, businessId)
+      await takeDomain(custom_domain, businessId)
     try {
       await database.transaction(async tx => {
         await tx.query(

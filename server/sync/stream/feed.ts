@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { sumOf } from '../../../common/money'
+import { findFounder } from '../../accounts/people'
 import type { Database } from '../../database/database'
 import { fairTurns } from '../../http/turns'
 import { CHANGES_CHANNEL } from '../../records/write'
@@ -90,9 +91,11 @@ export class Feed {
     const read = async () => {
       const portion = await readChanges(this.database, { businessId, branchId: null }, start, MAX_CHANGES)
       const letters = sumOf(portion.changes, ({ json }) => json.length)
+      const isLong = letters > LONG_LETTERS
       // All devices ask for it at once, and each of many businesses would keep megabytes.
-      if (letters > LONG_LETTERS) setTimeout(() => portions?.forget(start.no), KEEP_LONG_MS).unref()
-      return share(businessId, portion, letters)
+      if (isLong) setTimeout(() => portions?.forget(start.no), KEEP_LONG_MS).unref()
+      const founder = isLong ? await findFounder(this.database, businessId) : undefined
+      return share(portion, { businessId, letters, founder })
     }
     return portions?.get(start.no, read) ?? read()
   }
@@ -141,7 +144,10 @@ export class Feed {
   }
 }
 
-function share(businessId: number, portion: Portion, letters: number): SharedPortion {
+function share(
+  portion: Portion,
+  { businessId, letters, founder }: { businessId: number; letters: number; founder: number | undefined },
+): SharedPortion {
   const batches = new Map<number | null, Batch>()
   return {
     ...portion,
@@ -154,8 +160,8 @@ function share(businessId: number, portion: Portion, letters: number): SharedPor
       return batch
     },
     async inTurn(work) {
-      if (letters < LONG_LETTERS) return work()
-      return takeTurn(String(businessId), async () => {
+      if (letters <= LONG_LETTERS) return work()
+      return takeTurn(String(founder), async () => {
         await sleep(letters / LETTERS_A_MS)
         return work()
       })
