@@ -18,7 +18,7 @@ import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { tellManagers } from '../push/announce'
 import { countVisibleProducts } from './catalogue'
-import { requireProof } from './domainProof'
+import { isProved, requireProof } from './domainProof'
 import { addressesOf, faultOfDomain, isReservedSlug } from './hosts'
 import { MANAGE_PATH, readShop, requireShopStaff } from './shop'
 
@@ -95,14 +95,7 @@ export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): 
       'select business_id from shopfronts where custom_domain = $1 and business_id <> $2',
       [domain, businessId],
     )
-    if (
-      !former ||
-      (await requireProof(ground, domain, former.business_id).then(
-        () => true,
-        () => false,
-      ))
-    )
-      return
+    if (!former || (await isProved(ground, domain, former.business_id))) return
     await database.query(
       'update shopfronts set custom_domain = null where business_id = $1 and custom_domain = $2',
       [former.business_id, domain],
