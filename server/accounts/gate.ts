@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
 import { bytesOf } from '../http/boundMemory'
-import { beginWork, endWork, endWorkLater, LONG_BYTES } from '../http/fullMemory'
+import { beginWork, endAnswered, endWorkLater, LONG_BYTES, type Work } from '../http/fullMemory'
 import type { Ground } from '../http/ground'
 import { cut } from '../http/heldBytes'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
@@ -71,6 +71,12 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   const takeTurnOfPerson = turnsOfEach(OF_A_PERSON)
   const takeTurn = turnsOfEach(OF_A_FOUNDER)
   const answered = untilAnswered(app)
+  const works = new WeakMap<FastifyRequest, Work>()
+  // Nothing else tells that the work for somebody who has gone is done.
+  app.addHook('onSend', async request => {
+    const work = request.socket.destroyed && works.get(request)
+    if (work) endAnswered(work)
+  })
   app.addHook('preHandler', (request, reply, done) => {
     const askers = askersOf(request)
     const { socket } = request
@@ -78,7 +84,8 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     reply.raw.setMaxListeners(20)
     // A proxy gives a connection to others once it was answered; that of a socket is his own.
     const connection = request.headers.upgrade ? socket : reply.raw
-    connection.once('close', () => (reply.sent ? endWork(work) : endWorkLater(work)))
+    if (!request.headers.upgrade) works.set(request, work)
+    connection.once('close', () => (reply.sent ? endAnswered(work) : endWorkLater(work)))
     const begin = () => askFor(askers, done, request.headers.upgrade ? undefined : work)
     if (!request.session || request.headers.upgrade) return begin()
     // Slow questions of one kind, such as downloads over a slow line, keep nobody from others.

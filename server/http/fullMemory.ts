@@ -18,6 +18,7 @@ export interface Work {
   begun: number
   /** It was ended before its time: what it still waits for is not begun. */
   isOver?: boolean
+  isAnswered?: boolean
 }
 
 /** An owner and his staff count together: what one of them keeps may wait for another. */
@@ -51,8 +52,15 @@ export function endWorkLater(work: Work, end = () => {}): void {
   else endWork(work)
 }
 
+/** What a request still begins beside its answer holds nothing that it has read. */
+export function endAnswered(request: Work): void {
+  request.isAnswered = true
+  endWork(request)
+}
+
 /** What was read for a request stays until it is answered, whatever it waits for meanwhile, and whether its sender does. */
 export function holdRead(request: Work, bytes: number): void {
+  if (request.isAnswered) return
   if (bytes > request.bytes) Object.assign(request, { bytes })
   if (request.bytes < LONG_BYTES || underWay.has(request)) return
   underWay.add(request)
