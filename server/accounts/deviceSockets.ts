@@ -160,7 +160,7 @@ export async function acceptDevices(
     // Not refused by the gate: browsers show their page only how an open socket was closed.
     config: { public: true, storesNothing: true },
     onRequest: async (request: FastifyRequest) => {
-      request.session = await askedBy(ground, request)
+      request.session = await askedBy(ground, request, request.socket)
       if (request.session)
         allowLargeMessages(request.raw, maxMessageBytes, String(answererOf(request.session.person)))
     },

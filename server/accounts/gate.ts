@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net'
 import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
 import { askFor, workerOf } from '../database/askers'
 import { answererOf, askersOf, limitAddresses, networkOf } from '../http/addressLimit'
@@ -36,6 +37,8 @@ const PORTION_BYTES = 20_000
 /** What one reads stays in memory until it is answered, and anybody may ask for the same long list thousands of times. */
 const OF_A_PERSON = 5
 const OF_A_FOUNDER = 12
+/** Many may share it. */
+const OF_AN_ADDRESS = 200
 
 const portionsOf = (request: FastifyRequest) => Math.max(1, Math.ceil(bytesOf(request) / PORTION_BYTES))
 
@@ -64,12 +67,13 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
         throw new Refusal(429, TOO_MUCH_AT_ONCE)
       return
     }
-    request.session = await askedBy(ground, request)
+    request.session = await askedBy(ground, request, request.socket)
     requireSession(request)
   })
-  app.addHook('onRequest', request => awaitShare(workerOf(askersOf(request))))
+  app.addHook('onRequest', request => awaitShare(workerOf(askersOf(request)), request.socket))
   const takeTurnOfPerson = turnsOfEach(OF_A_PERSON)
   const takeTurn = turnsOfEach(OF_A_FOUNDER)
+  const takeTurnOfAddress = turnsOfEach(OF_AN_ADDRESS)
   const answered = untilAnswered(app)
   const works = new WeakMap<FastifyRequest, Work>()
   // Nothing else tells that the work for somebody who has gone is done.
@@ -83,17 +87,22 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
     const work = beginWork(workerOf(askers), () => cut(socket), bytesOf(request))
     reply.raw.setMaxListeners(20)
     // A proxy gives a connection to others once it was answered; that of a socket is his own.
-    const connection = request.headers.upgrade ? socket : reply.raw
-    if (!request.headers.upgrade) works.set(request, work)
+    const connection = request.ws ? socket : reply.raw
+    works.set(request, work)
     connection.once('close', () => (reply.sent ? endAnswered(work) : endWorkLater(work)))
-    const begin = () => askFor(askers, done, request.headers.upgrade ? undefined : work)
-    if (!request.session || request.headers.upgrade) return begin()
+    if (request.ws) return askFor(askers, done)
+    const begin = () => askFor(askers, done, { request: work })
     // Slow questions of one kind, such as downloads over a slow line, keep nobody from others.
     const { url } = request.routeOptions
     // A photo stays in memory all the time, also once its sender has gone, and so does a long list.
     const isLong = () => work.bytes > LONG_BYTES
-    const answer = () => takeTurn(`${workerOf(askers)} ${url}`, () => answered(request, begin, isLong))
-    void takeTurnOfPerson(`${askers[0]} ${url}`, answer)
+    const answer = () => answered(request, begin, isLong)
+    const [one, all] = [askers[0], workerOf(askers)].map(who => `${who} ${url}`) as [string, string]
+    const turn = request.session
+      ? takeTurnOfPerson(one, () => takeTurn(all, answer, socket), socket)
+      : takeTurnOfAddress(one, answer, socket)
+    // He has gone.
+    turn.catch(() => {})
   })
 }
 
@@ -105,11 +114,15 @@ export function requireSession(request: FastifyRequest): Session {
 export const SESSION_ENDED = 'Your session has ended. Please sign in again.'
 
 /** For public routes that do more for people whom they know: a bad token is no token there. */
-export async function askedBy(ground: Ground, request: FastifyRequest): Promise<Session | null> {
+export async function askedBy(
+  ground: Ground,
+  request: FastifyRequest,
+  sender?: Socket,
+): Promise<Session | null> {
   const token = tokenOf(request)
   if (!token) return null
   const askers = shownTokens.get(token) ?? [networkOf(request.ip)]
-  const session = await askFor(askers, () => findSession(ground, token))
+  const session = await askFor(askers, () => findSession(ground, token), { sender })
   if (session && shownTokens.size >= MOST_SHOWN) shownTokens.clear()
   // A copy: a piece of an address would keep all of it.
   if (session) shownTokens.set(Buffer.from(token).toString(), askersWith(token, session))

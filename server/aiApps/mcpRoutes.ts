@@ -38,6 +38,7 @@ export async function aiAppMcpRoutes(app: FastifyInstance, ground: Ground): Prom
       const toolbox = createToolbox(server, ground, grant, {
         origin,
         hasGone: () => request.socket.destroyed,
+        hold: bytes => void reply.raw.once('close', app.holdAnswer(request.socket, request.ip, bytes)),
       })
       for (const offer of [offerCatalogue, offerStock, offerPhotos, offerAnalysis, offerCustomers])
         offer(toolbox)

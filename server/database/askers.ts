@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import type { Socket } from 'node:net'
 import { holdRead, type Work } from '../http/fullMemory'
 import { Refusal } from '../http/refusal'
 import { awaitShare, noteWork } from '../http/threadShare'
@@ -11,6 +12,8 @@ interface Asking {
   worker: string
   /** The request that it is done for. */
   request?: Work | undefined
+  /** Whoever alone wants to know it: nothing is asked any more once he has gone. */
+  sender?: Socket | undefined
 }
 
 const askers = new AsyncLocalStorage<Asking>()
@@ -30,11 +33,11 @@ const TURNS = {
 export function askFor<Result>(
   who: readonly string[],
   work: () => Result,
-  request = askers.getStore()?.request,
+  { request, sender }: Pick<Asking, 'request' | 'sender'> = askers.getStore() ?? {},
 ): Result {
   const [worker, begun] = [workerOf(who), performance.now()]
   try {
-    return askers.run({ who, worker, request }, work)
+    return askers.run({ who, worker, request, sender }, work)
   } finally {
     noteWork(worker, begun)
   }
@@ -83,21 +86,24 @@ export function inTurn<Result>(
   work: () => Promise<Result>,
   place: 'first' | 'next' = 'first',
 ): Promise<Result> {
-  const { who = [], worker = '', request } = askers.getStore() ?? {}
+  const { who = [], worker = '', request, sender } = askers.getStore() ?? {}
   const [one, ...others] = who
   if (request?.isOver) return Promise.reject(new Refusal(503, NO_MEMORY))
-  if (one === undefined) return place === 'next' ? sharing(worker, work) : work()
+  if (one === undefined) return place === 'next' ? sharing(worker, work, sender) : work()
   // A founder has places of his own, too: whoever keeps the thread busy holds those of the others while he waits.
   const lane = worker.startsWith('person') ? `${one} himself` : one
-  return TURNS[kind][place](lane, () =>
-    askers.run({ who: others, worker, request }, () => inTurn(kind, work, 'next')),
-  )
+  const next = () => askers.run({ who: others, worker, request, sender }, () => inTurn(kind, work, 'next'))
+  return TURNS[kind][place](lane, next, sender)
 }
 
 /** What is done with an answer is work, too: of many that were asked at once only the first would wait. */
-async function sharing<Result>(worker: string, work: () => Promise<Result>): Promise<Result> {
-  await awaitShare(worker)
+async function sharing<Result>(
+  worker: string,
+  work: () => Promise<Result>,
+  sender?: Socket,
+): Promise<Result> {
+  await awaitShare(worker, sender)
   const result = await work()
-  await awaitShare(worker)
+  await awaitShare(worker, sender)
   return result
 }

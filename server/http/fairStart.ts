@@ -6,6 +6,7 @@ import { boundHeld, cut } from './heldBytes'
 
 /** Browsers and proxies wait for each answer before they ask on. */
 const MOST_UNANSWERED = 10
+const MOST_LISTENERS = 40
 
 /** Cuts a connection that asks on and on without waiting. Fastify sees nothing of what it has sent beyond the limit. */
 export function cutImpatient(server: Server): void {
@@ -13,6 +14,8 @@ export function cutImpatient(server: Server): void {
   const [answer] = server.listeners('request')
   server.removeAllListeners('request').on('request', (request, response) => {
     const { socket } = request
+    // Each that it asks for waits for its end.
+    socket.setMaxListeners(MOST_LISTENERS)
     const count = (unanswered.get(socket) ?? 0) + 1
     if (count > MOST_UNANSWERED) return cut(socket)
     unanswered.set(socket, count)

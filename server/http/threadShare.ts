@@ -1,4 +1,5 @@
 import { createHook } from 'node:async_hooks'
+import type { Socket } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { turnsOfEach } from './turns'
 
@@ -38,12 +39,13 @@ const hasTooMuch = (who: string) => watchedUntil > 0 && spentBy(who, performance
  * One thread does everybody's work, and nobody else is heard meanwhile. Whoever has found something that costs much goes on
  * with it only now and then. To be awaited before work begins, while nothing is held for which others wait.
  */
-export async function awaitShare(who: string): Promise<void> {
+export async function awaitShare(who: string, sender?: Socket): Promise<void> {
   if (!hasTooMuch(who)) return
-  await takeTurn(who, async () => {
+  const wait = async () => {
     do await sleep(PAUSE_MS)
     while (hasTooMuch(who))
-  })
+  }
+  await takeTurn(who, wait, sender)
 }
 
 /** Measures for whom the thread works whenever it has had no rest of late. Gives the function that ends it. */

@@ -1,4 +1,10 @@
-type TakeTurn = <Result>(work: () => Promise<Result>) => Promise<Result>
+import type { Socket } from 'node:net'
+import { Refusal } from './refusal'
+
+/** Whoever has a `sender` waits only as long as that one does: thousands may ask and go. */
+type TakeTurn = <Result>(work: () => Promise<Result>, sender?: Socket) => Promise<Result>
+
+export const senderHasGone = () => new Refusal(499, 'Nobody waits for this any more.')
 
 /**
  * Lets only so many pieces of work run at a time, the others in their order:
@@ -8,16 +14,32 @@ type TakeTurn = <Result>(work: () => Promise<Result>) => Promise<Result>
  */
 export function turns(places: number): TakeTurn {
   let free = places
-  const waiting: (() => void)[] = []
-  return async work => {
+  const waiting = new Set<() => void>()
+  const wait = (sender?: Socket) =>
+    new Promise<void>((resolve, reject) => {
+      if (sender?.destroyed) return reject(senderHasGone())
+      const begin = () => {
+        sender?.off('close', leave)
+        resolve()
+      }
+      const leave = () => {
+        waiting.delete(begin)
+        reject(senderHasGone())
+      }
+      waiting.add(begin)
+      sender?.once('close', leave)
+    })
+  return async (work, sender) => {
     if (free > 0) free -= 1
-    else await new Promise<void>(resolve => waiting.push(resolve))
+    else await wait(sender)
     try {
       return await work()
     } finally {
-      const next = waiting.shift()
-      if (next) next()
-      else free += 1
+      const [next] = waiting
+      if (next) {
+        waiting.delete(next)
+        next()
+      } else free += 1
     }
   }
 }
@@ -25,12 +47,12 @@ export function turns(places: number): TakeTurn {
 /** The same for each of many, who are forgotten once they wait for nothing. */
 export function turnsOfEach(places: number) {
   const open = new Map<string, { takeTurn: TakeTurn; count: number }>()
-  return async <Result>(who: string, work: () => Promise<Result>): Promise<Result> => {
+  return async <Result>(who: string, work: () => Promise<Result>, sender?: Socket): Promise<Result> => {
     const his = open.get(who) ?? { takeTurn: turns(places), count: 0 }
     open.set(who, his)
     his.count += 1
     try {
-      return await his.takeTurn(work)
+      return await his.takeTurn(work, sender)
     } finally {
       his.count -= 1
       if (his.count === 0) open.delete(who)

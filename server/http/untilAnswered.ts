@@ -11,6 +11,10 @@ export function untilAnswered(
 ): (request: FastifyRequest, begin: () => void, isLong?: () => boolean) => Promise<void> {
   const ends = new WeakMap<FastifyRequest, () => void>()
   const isBeingRead = new WeakSet<FastifyRequest>()
+  // Some answer past the hook.
+  app.addHook('preHandler', async (request, reply) => {
+    reply.raw.once('close', () => reply.sent && ends.get(request)?.())
+  })
   app.addHook('onSend', async (request, reply, payload) => {
     const end = ends.get(request)
     // What is read piece by piece has only begun.

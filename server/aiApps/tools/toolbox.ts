@@ -57,12 +57,21 @@ const inTurn = <Result>({ person }: Grant, work: () => Promise<Result>) =>
 
 export type Toolbox = ReturnType<typeof createToolbox>
 
+interface Call {
+  origin: string
+  hasGone(): boolean
+  /** Counts so many bytes until the answer was read. */
+  hold(bytes: number): void
+}
+
+const BYTES_OF_A_LETTER = 2
+
 /** Every tool passes here: its branch must be one that was granted and that the person may still enter. */
 export function createToolbox(
   server: McpServer,
   ground: Ground,
   grant: Grant,
-  { origin, hasGone }: { origin: string; hasGone: () => boolean },
+  { origin, hasGone, hold }: Call,
 ) {
   const { database } = ground
 
@@ -88,6 +97,7 @@ export function createToolbox(
           const ask = async () => JSON.stringify(await run(z.object(takes).parse(given), at))
           return does === 'changes' ? ask() : leaveTime(grant, ask)
         })
+        hold(text.length * BYTES_OF_A_LETTER)
         return { content: [{ type: 'text', text }] }
       } catch (error) {
         const refusal = refusalOf(error)
