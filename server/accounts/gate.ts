@@ -9,7 +9,7 @@ import { cut } from '../http/heldBytes'
 import { TOO_MUCH_AT_ONCE } from '../http/jsonLimit'
 import { Refusal } from '../http/refusal'
 import { awaitShare } from '../http/threadShare'
-import { turnsOfEach } from '../http/turns'
+import { SENDER_HAS_GONE, turnsOfEach } from '../http/turns'
 import { untilAnswered } from '../http/untilAnswered'
 import { digestOf, findSession, type Session } from './sessions'
 
@@ -61,16 +61,21 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   })
   const maySend = limitAddresses(app, PUBLIC_PORTIONS_PER_MINUTE)
   app.decorateRequest('session', null)
-  app.addHook('onRequest', async request => {
-    if (request.routeOptions.config.public) {
-      if (request.method !== 'GET' && !maySend(request, portionsOf(request)))
-        throw new Refusal(429, TOO_MUCH_AT_ONCE)
-      return
-    }
-    request.session = await askedBy(ground, request, request.socket)
-    requireSession(request)
+  async function admit(request: FastifyRequest): Promise<void> {
+    if (!request.routeOptions.config.public) {
+      request.session = await askedBy(ground, request, request.socket)
+      requireSession(request)
+    } else if (request.method !== 'GET' && !maySend(request, portionsOf(request)))
+      throw new Refusal(429, TOO_MUCH_AT_ONCE)
+    await awaitShare(workerOf(askersOf(request)), request.socket)
+  }
+  app.addHook('onRequest', (request, _reply, done) => {
+    admit(request).then(
+      () => done(),
+      // An answer to somebody who has gone costs as much as any other.
+      error => error === SENDER_HAS_GONE || done(error),
+    )
   })
-  app.addHook('onRequest', request => awaitShare(workerOf(askersOf(request)), request.socket))
   const takeTurnOfPerson = turnsOfEach(OF_A_PERSON)
   const takeTurn = turnsOfEach(OF_A_FOUNDER)
   const takeTurnOfAddress = turnsOfEach(OF_AN_ADDRESS)

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Person } from '../accounts/people'
 import { Refusal } from './refusal'
-import { fairTurns, senderHasGone } from './turns'
+import { fairTurns, SENDER_HAS_GONE } from './turns'
 
 /**
  * Gives a function that counts a request and says whether its address may go on:
@@ -85,7 +85,7 @@ export function oneByOne(): <Result>(
 
 /** What is read for somebody who has gone while he waited, others wait for. */
 export function requireAsker({ socket }: FastifyRequest): void {
-  if (socket.destroyed) throw senderHasGone()
+  if (socket.destroyed) throw SENDER_HAS_GONE
 }
 
 /** As people know it: a server that listens on both protocols hears from 127.0.0.1 as ::ffff:127.0.0.1. */

@@ -4,7 +4,8 @@ import { Refusal } from './refusal'
 /** Whoever has a `sender` waits only as long as that one does: thousands may ask and go. */
 type TakeTurn = <Result>(work: () => Promise<Result>, sender?: Socket) => Promise<Result>
 
-export const senderHasGone = () => new Refusal(499, 'Nobody waits for this any more.')
+/** One for all: thousands may go at once, and each new error costs time. */
+export const SENDER_HAS_GONE = new Refusal(499, 'Nobody waits for this any more.')
 
 /**
  * Lets only so many pieces of work run at a time, the others in their order:
@@ -17,14 +18,14 @@ export function turns(places: number): TakeTurn {
   const waiting = new Set<() => void>()
   const wait = (sender?: Socket) =>
     new Promise<void>((resolve, reject) => {
-      if (sender?.destroyed) return reject(senderHasGone())
+      if (sender?.destroyed) return reject(SENDER_HAS_GONE)
       const begin = () => {
         sender?.off('close', leave)
         resolve()
       }
       const leave = () => {
         waiting.delete(begin)
-        reject(senderHasGone())
+        reject(SENDER_HAS_GONE)
       }
       waiting.add(begin)
       sender?.once('close', leave)

@@ -14,6 +14,8 @@ import type { Place } from './changes'
  * Measured with 60 MB of products and sales: quality 3 takes 0.5 s for 3.6 MB, quality 5 1.9 s for 3.1 MB, quality 9
  * 7.3 s for 3.0 MB.
  */
+/** It keeps the last four megabytes. */
+const BYTES_OF_A_READER = 5_000_000
 const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 3 }, chunkSize: 256 * 1024 }
 
 export interface StoredFile {
@@ -105,6 +107,7 @@ export async function fileRoutes(app: FastifyInstance, { database }: Ground): Pr
       // Browsers read brotli over https and on localhost only; a till in the shop may come by plain http.
       if (/\bbr\b/.test(String(request.headers['accept-encoding'])))
         return reply.header('content-encoding', 'br').send(compressed)
+      reply.raw.once('close', app.holdAnswer(request.socket, request.ip, BYTES_OF_A_READER))
       return reply.send(streamThrough(compressed, createBrotliDecompress(), () => {}))
     })
 }
