@@ -1,8 +1,10 @@
 import { once } from 'node:events'
 import { connect, type Socket } from 'node:net'
 import { setImmediate } from 'node:timers/promises'
+import fastify from 'fastify'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { testServer } from '../testing'
+import { cutImpatient } from './fairStart'
 
 const ask = (...head: string[]) => ['GET /api/health HTTP/1.1', 'host: x', ...head, '\r\n'].join('\r\n')
 
@@ -25,6 +27,18 @@ test('nothing is made of what a cut connection has sent', async () => {
   socket?.write(ask().repeat(1000))
   await once(socket as Socket, 'close')
   expect(made.mock.calls.length).toBeLessThan(20)
+})
+
+test('each answer hears that its connection has ended, also those that wait for an earlier one', async () => {
+  const app = fastify()
+  onTestFinished(() => app.close())
+  cutImpatient(app.server)
+  const ended = vi.fn()
+  app.get('/api/health', (_request, reply) => void reply.raw.once('close', ended))
+  const [socket] = await openCrowd(await app.listen(), 1)
+  socket?.write(ask().repeat(5))
+  setTimeout(() => socket?.destroy(), 200)
+  await expect.poll(() => ended.mock.calls.length).toBe(5)
 })
 
 test('nobody waits for those who have gone', async () => {

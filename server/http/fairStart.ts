@@ -1,4 +1,4 @@
-import type { Server } from 'node:http'
+import type { Server, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { networkOf } from './addressLimit'
@@ -8,18 +8,34 @@ import { boundHeld, cut } from './heldBytes'
 const MOST_UNANSWERED = 10
 const MOST_LISTENERS = 40
 
+/** Node tells the end of a connection only to the answer that it is sending, and whatever waits for the others would stay. */
+function tellEnd(unanswered: Set<ServerResponse>): void {
+  for (const response of unanswered) {
+    if (response.closed) continue
+    // As Node marks the one that it tells. Its types do not know this.
+    Object.assign(response, { destroyed: true, _closed: true })
+    response.emit('close')
+  }
+}
+
 /** Cuts a connection that asks on and on without waiting. Fastify sees nothing of what it has sent beyond the limit. */
 export function cutImpatient(server: Server): void {
-  const unanswered = new WeakMap<Socket, number>()
+  const unanswered = new WeakMap<Socket, Set<ServerResponse>>()
+  function open(socket: Socket): Set<ServerResponse> {
+    const his = new Set<ServerResponse>()
+    unanswered.set(socket, his)
+    // Each that it asks for waits for its end.
+    socket.setMaxListeners(MOST_LISTENERS)
+    socket.once('close', () => tellEnd(his))
+    return his
+  }
   const [answer] = server.listeners('request')
   server.removeAllListeners('request').on('request', (request, response) => {
     const { socket } = request
-    // Each that it asks for waits for its end.
-    socket.setMaxListeners(MOST_LISTENERS)
-    const count = (unanswered.get(socket) ?? 0) + 1
-    if (count > MOST_UNANSWERED) return cut(socket)
-    unanswered.set(socket, count)
-    response.on('close', () => unanswered.set(socket, (unanswered.get(socket) ?? 1) - 1))
+    const his = unanswered.get(socket) ?? open(socket)
+    if (his.size === MOST_UNANSWERED) return cut(socket)
+    his.add(response)
+    response.on('close', () => his.delete(response))
     answer?.call(server, request, response)
   })
   // Node refuses those by itself otherwise, however many come.
@@ -76,16 +92,19 @@ export function beginInTurn(
 ): void {
   const place = () => ({ enter: fairQueue(), hold: boundHeld(MOST_WAITING_BYTES) })
   const [devices, strangers] = [place(), place()]
-  app.addHook('onRequest', (request, _reply, done) => {
+  app.addHook('onRequest', (request, reply, done) => {
     // Asked for first thing: a connection that is cut later still knows its address, but only if it was asked before.
     if (!request.ip) return
     const { raw, socket } = request
     const asker = knownAsker(request)
     const { enter, hold } = asker ? devices : strangers
-    const bytes = BYTES_OF_A_REQUEST + request.url.length + raw.rawHeaders.join().length
-    const letGo = hold(socket, request.ip, bytes)
+    const letGo = hold(socket, request.ip, BYTES_OF_A_REQUEST)
+    // They stay until it is answered, whatever it waits for, and those of a socket as long as it does.
+    const headers = request.url.length + raw.rawHeaders.join().length
+    reply.raw.once('close', hold(socket, request.ip, headers))
     const leave = enter(asker ?? networkOf(request.ip), () => {
-      letGo()
+      if (raw.headers.upgrade) letGo()
+      else reply.raw.once('close', letGo)
       // Nobody waits any more for the answer to a connection that has gone.
       if (!socket.destroyed) done()
     })

@@ -84,10 +84,13 @@ function findLargest(): string | undefined {
 setFlagsFromString('--expose-gc')
 const clearUp: () => void = runInNewContext('gc')
 
+/** Photos and answers lie there. What is allowed of them together is less. */
+const MOST_OUTSIDE_BYTES = Math.max(1.5e9, getHeapStatistics().heap_size_limit / 2)
+
 function isFull(): boolean {
   const isUsed = () => {
-    const { used_heap_size, heap_size_limit } = getHeapStatistics()
-    return used_heap_size > FULL * heap_size_limit
+    const { used_heap_size, heap_size_limit, external_memory } = getHeapStatistics()
+    return used_heap_size > FULL * heap_size_limit || external_memory > MOST_OUTSIDE_BYTES
   }
   if (!isUsed()) return false
   // Some of it may only wait to be cleared up.

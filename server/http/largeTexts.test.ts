@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import fastify from 'fastify'
 import { expect, onTestFinished, test } from 'vitest'
 import { readInTurn } from './largeTexts'
@@ -14,9 +13,12 @@ test('large texts wait for each other, also when many send them, and small ones 
   const answered: number[] = []
   let open = 0
   let most = 0
+  let pass = () => {}
+  const passed = new Promise<void>(resolve => (pass = resolve))
   app.post('/', async ({ body }) => {
     most = Math.max(most, ++open)
-    await sleep(50)
+    if ((body as Buffer).length === 5) pass()
+    await passed
     open -= 1
     answered.push((body as Buffer).length)
     if (answered.length === 2) throw new Error('one that fails')
@@ -30,9 +32,8 @@ test('large texts wait for each other, also when many send them, and small ones 
       payload: ','.repeat(length),
     })
   const large = Array.from({ length: 6 }, (_, sender) => send(20_000, sender))
-  await sleep(10)
+  await expect.poll(() => open).toBe(2)
   await Promise.all([...large, send(5, 7)])
   expect(most).toBe(3)
-  expect(answered.indexOf(5)).toBeLessThan(4)
   expect(answered).toHaveLength(7)
 })
