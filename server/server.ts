@@ -10,6 +10,7 @@ import { boundMemory } from './http/boundMemory'
 import { beginInTurn, cutImpatient } from './http/fairStart'
 import type { Ground } from './http/ground'
 import { boundReading } from './http/readingTime'
+import { readQuery } from './http/readQuery'
 import { isFormUnread, NOT_FOUND, readRequests, refuseAddress, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
 import { cutSilent } from './http/silentConnections'
@@ -37,7 +38,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     bodyLimit: MAX_BODY_BYTES,
     // A proxy on this machine is believed when it names the device's address; nobody else is.
     trustProxy: 'loopback',
-    routerOptions: { ignoreTrailingSlash: true },
+    routerOptions: { ignoreTrailingSlash: true, querystringParser: readQuery },
     frameworkErrors: refuseAddress,
   })
 
@@ -66,12 +67,9 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     })
   })
   // Connections whose answer was still on its way would hold up the server's end for more than a minute.
-  let isEnding = false
   app.addHook('preClose', async () => {
-    isEnding = true
-  })
-  app.addHook('onSend', async (_request, reply) => {
-    if (isEnding) reply.header('connection', 'close')
+    const closing = setInterval(() => app.server.closeIdleConnections(), 100).unref()
+    app.server.once('close', () => clearInterval(closing))
   })
   // All of a form is held in memory, so that it may be as large as any other body.
   await readRequests(app, { files: 1, fileSize: MAX_BODY_BYTES, fields: 20, parts: 30 })

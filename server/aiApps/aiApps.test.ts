@@ -295,7 +295,7 @@ test('what an app has sent and no longer waits for is not begun beside what it d
       Array.from({ length: 30 }, () => send('Tea', AbortSignal.timeout(1000)).catch(() => {})),
     )
   })
-  expect((await send('Rice')).status).toBe(200)
+  expect(await (await send('Rice')).text()).toContain('Rice')
   const names = (await stored('products')).map(({ product_name }) => product_name)
   expect(names).toContain('Rice')
   expect(names.length).toBeLessThan(10)

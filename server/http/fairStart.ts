@@ -47,6 +47,8 @@ const BEGIN_IN_A_TURN = 2
 const MOST_WAITING_BYTES = 100e6
 /** Beside its address and headers, which may be long. */
 const BYTES_OF_A_REQUEST = 8000
+/** What an address says is taken apart. */
+const BYTES_READ_OF_A_LETTER = 10
 
 /**
  * Lets few begin in each turn of the event loop. Whoever ask take turns, so that each waits for one of every other. Gives
@@ -100,7 +102,7 @@ export function beginInTurn(
     const { enter, hold } = asker ? devices : strangers
     const letGo = hold(socket, request.ip, BYTES_OF_A_REQUEST)
     // They stay until it is answered, whatever it waits for, and those of a socket as long as it does.
-    const headers = request.url.length + raw.rawHeaders.join().length
+    const headers = BYTES_READ_OF_A_LETTER * request.url.length + raw.rawHeaders.join().length
     reply.raw.once('close', hold(socket, request.ip, headers))
     const leave = enter(asker ?? networkOf(request.ip), () => {
       if (raw.headers.upgrade) letGo()
