@@ -6,6 +6,7 @@ import type { AnyRecord } from '../records/fields/stored'
 import { isRefundReceipt, normalizePaymentMethod, splitPaymentAmount } from '../sale/classification'
 import type { StoredSale } from '../sale/records'
 import { parseSaleGiftVoucherSales } from '../sale/vouchers'
+import { atOnce, inSteps, type Steps } from '../steps'
 import { plainText } from '../text/cleanText'
 import { getApiDateTimeMs } from '../time/time'
 import {
@@ -81,20 +82,30 @@ export interface RegisterFigures {
  * Works out a register session from its records. Device and server, the running figures and the close all come here,
  * so that they agree to the cent.
  */
-export function summarizeRegister(register: RegisterSession, records: RegisterRecords): RegisterFigures {
+export const summarizeRegister = (register: RegisterSession, records: RegisterRecords): RegisterFigures =>
+  atOnce(registerFigures(register, records))
+
+/** The same for a server: a drawer may have hundreds of thousands of bills. */
+export function* registerFigures(
+  register: RegisterSession,
+  records: RegisterRecords,
+): Steps<RegisterFigures> {
   const identities = registerIdentitySet(register)
-  const ownOf = <Row extends Fields>(rows: readonly Row[] = []) =>
-    rows.filter(row => !row.deleted_at && registerRefsOf(row).some(reference => identities.has(reference)))
-  const sessionSales = ownOf(records.sales)
+  function* ownOf<Row extends Fields>(rows: readonly Row[] = []): Steps<Row[]> {
+    const isOwn = (row: Row) =>
+      !row.deleted_at && registerRefsOf(row).some(reference => identities.has(reference))
+    return (yield* inSteps(rows, row => (isOwn(row) ? [row] : []))).flat()
+  }
+  const sessionSales = yield* ownOf(records.sales)
   // A bill stays in its own register, also when all of it came back: its refund counts where it was paid out.
   const sales = sessionSales.filter(sale => !isRefundReceipt(sale))
   const refunds = sessionSales.filter(isRefundReceipt)
-  const paidBack = refunds.flatMap(refundPartsOf)
-  const takings = takingsOf(sales, paidBack, countedEntries(register, 'other_takings'))
-  const expenses = expensesOf(ownOf(records.expenses))
-  const allPayments = ownOf(records.customerPayments)
+  const paidBack = (yield* inSteps(refunds, refundPartsOf)).flat()
+  const takings = yield* takingsOf(sales, paidBack, countedEntries(register, 'other_takings'))
+  const expenses = expensesOf(yield* ownOf(records.expenses))
+  const allPayments = yield* ownOf(records.customerPayments)
   const payments = allPayments.filter(isCashPayment)
-  const tokens = ownOf(records.exchangeTokens)
+  const tokens = yield* ownOf(records.exchangeTokens)
   const cashInEntries = countedEntries(register, 'cash_ins')
   const cashOutEntries = readCashEntries(register.cash_outs)
 
@@ -150,18 +161,19 @@ export function summarizeRegister(register: RegisterSession, records: RegisterRe
 }
 
 /** What was paid here, by method. Refunds lower every method but cash, where they are a figure of their own. */
-function takingsOf(
+function* takingsOf(
   sales: readonly StoredSale[],
   paidBack: readonly [string, number][],
   others: readonly CashEntry[],
 ) {
   const cents = new Map<string, number>()
   let creditCount = 0
-  for (const sale of sales) {
+  function add(sale: StoredSale): void {
     const parts = paymentPartsOf(sale)
     if (parts.some(([method, part]) => method === 'credit_sale' && part > 0)) creditCount++
     for (const [method, part] of parts) cents.set(method, (cents.get(method) ?? 0) + part)
   }
+  yield* inSteps(sales, add)
   for (const [method, part] of paidBack) {
     if (method !== 'cash') cents.set(method, (cents.get(method) ?? 0) - part)
   }

@@ -60,16 +60,19 @@ export function normalizePaymentMethod(method: unknown): string {
   // Sums are objects, which have these names already.
   if (code === 'constructor' || code === '__proto__') return 'other'
   if (/^[a-z_]*$/.test(code) && !code.endsWith('_')) return methodNames[code] ?? code
-  const read = code
-    .slice(0, LONGEST_BUILT_IN)
-    .normalize('NFKD')
-    .replace(/[^\p{L}\p{N}]/gu, '')
+  const start = code.slice(0, LONGEST_BUILT_IN)
+  // A drawer's sums read those of all its bills, and one letter can stand for eighteen.
+  if ((start.match(ANY_LETTER)?.length ?? 0) > 'cash'.length) return code
+  const read = start.normalize('NFKD').replace(/[^\p{L}\p{N}]/gu, '')
   const inLatin = [...read].map(letter => LOOKS_LIKE[letter] ?? letter).join('')
   return ['cash', 'card'].find(builtIn => builtIn === inLatin) ?? code
 }
 
+/** Some symbols are read as letters, too. */
+const ANY_LETTER = /[\p{L}\p{N}\p{So}]/gu
+
 /** With all that may stand between their letters. Longer ones are normalised for minutes. */
-const LONGEST_BUILT_IN = 100
+const LONGEST_BUILT_IN = 30
 
 /** In reports nobody tells "Cаsh" from "Cash", but no drawer would expect its money. */
 const LOOKS_LIKE: Record<string, string> = { а: 'a', ɑ: 'a', α: 'a', с: 'c', ϲ: 'c', ѕ: 's', һ: 'h', ԁ: 'd' }

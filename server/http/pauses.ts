@@ -1,4 +1,5 @@
 import { setImmediate as othersTurn } from 'node:timers/promises'
+import type { Steps } from '../../common/steps'
 
 const MOST_MS = 10
 
@@ -17,5 +18,14 @@ export function pauses(): () => Promise<void> {
     if (performance.now() - since < MOST_MS) return
     await othersTurn()
     since = performance.now()
+  }
+}
+
+export async function withPauses<Result>(steps: Steps<Result>): Promise<Result> {
+  const pause = pauses()
+  for (;;) {
+    const { done, value } = steps.next()
+    if (done) return value
+    await pause()
   }
 }

@@ -4,6 +4,9 @@ import { UNREADABLE } from './readRequests'
 import { Refusal } from './refusal'
 
 const MOST_FIELDS = 20
+const MOST_BYTES = 100_000
+/** By the standard. */
+const LONGEST_BOUNDARY = 70
 const TOO_MUCH = 'This is more than can be sent here.'
 
 /**
@@ -14,13 +17,15 @@ export function takeTextForms(app: FastifyInstance): void {
   app.removeContentTypeParser('multipart/form-data')
   app.addContentTypeParser(
     'multipart/form-data',
-    { parseAs: 'string' },
+    { parseAs: 'string', bodyLimit: MOST_BYTES },
     async ({ headers }: FastifyRequest, body: string) => clean(readFields(headers['content-type'], body)),
   )
 }
 
 function readFields(type = '', form: string): Record<string, string> {
   const boundary = /boundary="?([^";]+)/i.exec(type)?.[1]
+  // All tills wait while it is looked for, and a long one may be compared at every place.
+  if (!boundary || boundary.length > LONGEST_BOUNDARY) throw new Refusal(400, UNREADABLE)
   // Before the first field, and after the last one, stands a piece that is none.
   const [, ...parts] = `\r\n${form}`.split(`\r\n--${boundary}`, MOST_FIELDS + 3)
   if (parts.length > MOST_FIELDS + 1) throw new Refusal(413, TOO_MUCH)

@@ -5,12 +5,17 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { incomeFieldsOf, named, sumFieldsOf } from '../../../common/register/closeFields'
 import { movedUntil } from '../../../common/register/registerCash'
 import { storedCashOf } from '../../../common/register/registerReport'
-import { type RegisterFigures, summarizeRegister } from '../../../common/register/registerSummary'
+import {
+  type RegisterFigures,
+  registerFigures,
+  summarizeRegister,
+} from '../../../common/register/registerSummary'
 import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
+import { withPauses } from '../../http/pauses'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
@@ -110,7 +115,7 @@ export function figuresAt(
   register: ShopRecord,
   taken: Taken,
   { withCorrections = false } = {},
-): RegisterFigures {
+): Promise<RegisterFigures> {
   const isBefore = (row: ShopRecord) => madeMs(row) <= timeMs
   const counted = takenBy(timeMs, taken)
   // An edit that leaves the total alone moves no money.
@@ -124,7 +129,9 @@ export function figuresAt(
     expenses: taken.expenses.filter(isBefore),
     customerPayments: taken.customerPayments.filter(isBefore),
   }
-  return summarizeRegister({ ...register, ...movedUntil(register, timeMs) }, { ...counted, ...corrected })
+  return withPauses(
+    registerFigures({ ...register, ...movedUntil(register, timeMs) }, { ...counted, ...corrected }),
+  )
 }
 
 /** An edit that was made after the count was paid elsewhere, and what was deleted after it was still there. */
@@ -168,7 +175,7 @@ async function timeOfCount(closed: ShopRecord, taken: Taken): Promise<number> {
   const most = Math.min(MOST_TIMES, MOST_LOOKED_AT / rows.length)
   const times = [saidMs, ...later.slice(0, most), ...later.slice(-1)]
   for (const ms of times) {
-    if (saysTheSame(closed, figuresAt(ms, closed, taken))) return ms
+    if (saysTheSame(closed, await figuresAt(ms, closed, taken))) return ms
     await othersTurn()
   }
   return saidMs
@@ -192,9 +199,9 @@ export async function figuresOfClose(
   const latestMs = records.time.getTime() + DAY_MS
   const countMs = Math.min(isNew ? await timeOfCount(closed, heard) : countedMs(closed), latestMs)
   const untilMs = countMs || Number.POSITIVE_INFINITY
-  const all = summarizeRegister(closed, taken)
+  const all = await withPauses(registerFigures(closed, taken))
   await othersTurn()
-  const known = figuresAt(untilMs, closed, taken)
+  const known = await figuresAt(untilMs, closed, taken)
   await othersTurn()
 
   const sums = sumFieldsOf(known)
@@ -237,7 +244,7 @@ function incomeAsSaid(
 /** What has gone into a closed drawer and out of it since its count, which stands. */
 export async function cashSince(records: RecordWriter, closed: ShopRecord): Promise<Fields> {
   const taken = await readTaken(records, closed)
-  const { expectedBalance } = summarizeRegister(closed, taken)
+  const { expectedBalance } = await withPauses(registerFigures(closed, taken))
   const expectedCents = readCents(storedCashOf(closed).expected)
   const sinceCents = readCents(expectedBalance) - expectedCents
   return {

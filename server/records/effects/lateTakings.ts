@@ -12,11 +12,12 @@ import {
 } from '../../../common/register/planClose'
 import { type Payee, type Posting, stretchOf, transactionOf } from '../../../common/register/posting'
 import { storedCashOf } from '../../../common/register/registerReport'
-import { summarizeRegister } from '../../../common/register/registerSummary'
+import { registerFigures } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { plainText } from '../../../common/text/cleanText'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
+import { withPauses } from '../../http/pauses'
 import { readZone } from '../../vouchers/store'
 import { findRecords, listRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
@@ -202,6 +203,6 @@ export async function readFacts(
     accountNames: new Map(
       accounts.filter(({ status }) => status === 'active').map(one => [one.id, String(one.account_name)]),
     ),
-    takings: summarizeRegister(register, { sales }).paymentMethodsBreakdown,
+    takings: (await withPauses(registerFigures(register, { sales }))).paymentMethodsBreakdown,
   }
 }

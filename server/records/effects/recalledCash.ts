@@ -49,9 +49,9 @@ export async function recallAdjustment(records: RecordWriter, register: ShopReco
   const closed = beforeRecall(register)
   const adjustmentTo = ({ expectedBalance }: Pick<RegisterFigures, 'expectedBalance'>) =>
     readCents(recalledWith(closed, register.recall_counted_cash, expectedBalance).recall_cash_adjustment)
-  const cents = adjustmentTo(figuresAt(timeMs, closed, taken))
+  const cents = adjustmentTo(await figuresAt(timeMs, closed, taken))
   // What was too much or missing in that count was a sum that had been mistyped, if it was corrected since.
-  const corrected = cents - adjustmentTo(figuresAt(timeMs, closed, taken, { withCorrections: true }))
+  const corrected = cents - adjustmentTo(await figuresAt(timeMs, closed, taken, { withCorrections: true }))
   const explained = Math.max(Math.min(0, cents), Math.min(Math.max(0, cents), corrected))
   return { recall_cash_adjustment: toRupees(cents - explained) }
 }
