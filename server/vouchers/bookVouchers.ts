@@ -10,6 +10,7 @@ import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Queries } from '../database/database'
+import { pauses } from '../http/pauses'
 import { hasDebtor, unowedCents } from '../records/effects/debtors'
 import type { Conflict, Fields } from '../records/effects/effects'
 import { liesInDrawer } from '../records/effects/intoDrawers'
@@ -187,7 +188,8 @@ export async function readTokens(
           select from sale_items line
            where line.business_id = $1 and line.data->>'exchange_token_id' = token.data->>'token_id'
              and line.deleted_at is null and line.data->>'line_total' like '-%'
-             and line.data->>'sale_id' <> all($4))`,
+             and line.data->>'sale_id' <> all($4))
+      order by id`,
     [
       ...[businessId, ids, bills.map(({ sale_number }) => String(sale_number))],
       ...[bills.map(({ id }) => String(id)), bills.map(({ local_id }) => String(local_id))],
@@ -195,6 +197,8 @@ export async function readTokens(
   )
   const spent = new Map<string, SpentToken>()
   const goods = new Map<unknown, Goods>()
+  const pause = pauses()
+  // In their order each adds to what came back before it.
   for (const token of rows.map(row => toRecord<'exchange_tokens'>(row))) {
     const cents = readCents(token.amount ?? token.exchange_value)
     const paid = token.paid_amount === undefined ? cents : readCents(token.paid_amount)
@@ -206,6 +210,7 @@ export async function readTokens(
     const isOfBill = token.sale_id && cents <= back + ROUNDED_CENTS
     const paidCents = isOfBill ? paid : partOf(paid, cents, 0, back)
     spent.set(String(token.token_id), { token, paidCents })
+    await pause()
   }
   return spent
 }
