@@ -10,7 +10,7 @@ import { followDisplay } from './followDisplay'
 import { openLayer } from './openLayers'
 import { changeBill, createTillStore } from './tillStore'
 
-test('the display hears of a payment that was made while the line was down, and never of a voucher’s code', async () => {
+test.each([false, true])('the display hears of a payment made offline, reloaded: %s', async isReloaded => {
   const told: CustomerDisplayCart[] = []
   let connected = true
   let tellOfLine = () => {}
@@ -24,9 +24,14 @@ test('the display hears of a payment that was made while the line was down, and 
     return connected
   })
   onTestFinished(() => void vi.restoreAllMocks())
-  const till = createTillStore({ id: 7, business_id: 1, branch_id: 10 })
-  onTestFinished(followDisplay(till))
-  till.setState({ isReady: true })
+  const open = () => {
+    const opened = createTillStore({ id: 7, business_id: 1, branch_id: 10 })
+    const leave = followDisplay(opened)
+    onTestFinished(leave)
+    opened.setState({ isReady: true })
+    return { till: opened, leave }
+  }
+  const { till } = open()
 
   const voucher = { code: 'GV-AAAA-BBBB-CCCC', initial_value: 500, discount_percent: 0 }
   changeBill(till, bill =>
@@ -40,6 +45,7 @@ test('the display hears of a payment that was made while the line was down, and 
   const sums = { itemCount: 1, discountCents: 0, totalCents: 50_000, earlierCents: 0, creditCents: 20_000 }
   openLayer(till, 'saleComplete', { billId, ...sums, paidCents: 120_000, changeCents: 50_000 })
   resetBill(till)
+  if (isReloaded) open()
   connected = true
   tellOfLine()
   expect(told.slice(-2)).toMatchObject([
@@ -50,9 +56,6 @@ test('the display hears of a payment that was made while the line was down, and 
 
   // A second window that comes and goes takes nothing off it.
   const count = told.length
-  const other = createTillStore({ id: 7, business_id: 1, branch_id: 10 })
-  const leave = followDisplay(other)
-  other.setState({ isReady: true })
-  leave()
+  open().leave()
   expect(told).toHaveLength(count)
 })

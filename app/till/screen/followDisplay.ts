@@ -4,9 +4,11 @@ import { VOUCHER_CODE_PATTERN } from '../../../common/vouchers/codePattern'
 import { onEveryPress } from '../../display/window/fullscreen'
 import { tryOpenCustomerDisplay } from '../../display/window/launcher'
 import { findTillKey } from '../../foundation/device'
+import { deviceSetting } from '../../foundation/deviceSetting'
 import { onAppEvent } from '../../foundation/events'
 import { currentEntry } from '../../foundation/pageHistory'
 import { isLowEndDevice } from '../../foundation/performance'
+import { lsColon } from '../../foundation/slot'
 import { webSocketService } from '../../sync/realtime/webSocketService'
 import { type Bill, computeBillTotals, emptyBill } from '../cart/bill'
 import type { Till, TillState } from './tillStore'
@@ -46,8 +48,11 @@ export function followDisplay(till: Till): () => void {
   let lastBillId: string | undefined
   /** Before that the display may show the bill of another window. */
   let hasShown = false
-  /** A payment made while the line was down, until it is told or the next bill begins. */
-  let untoldPayment: CustomerDisplayCart | undefined
+  /** How a bill ended while the line was down, until it is told or the next one begins, also after a reload. */
+  const untoldEnd = deviceSetting(
+    lsColon(`customer_display_untold:${till.scope.business_id}`),
+    stored => (stored ?? null) as CustomerDisplayCart | null, // written here only
+  )
 
   function send(cart: CustomerDisplayCart): boolean {
     const text = JSON.stringify(cart)
@@ -59,10 +64,15 @@ export function followDisplay(till: Till): () => void {
   function mirror(bill = till.getState().bill): void {
     clearTimeout(timer)
     hasShown ||= bill.lines.length > 0 || bill.customer !== null
+    const end = untoldEnd.read()
     // An empty cart must not go ahead of the bill that comes back after a reload.
-    if (!hasShown || !till.getState().isReady || !webSocketService.getStatus().connected) return
-    if (untoldPayment && send(untoldPayment)) untoldPayment = undefined
-    send({ ...buildCustomerDisplayCart(bill), bill_id: lastBillId })
+    if (!(hasShown || end) || !till.getState().isReady) return
+    lastBillId ??= end?.bill_id
+    const cart = { ...buildCustomerDisplayCart(bill), bill_id: lastBillId }
+    if (webSocketService.getStatus().connected) {
+      if (end && send(end)) untoldEnd.remove()
+      send(cart)
+    } else if (bill.lines.length === 0 && !end?.completed) untoldEnd.write(cart)
   }
 
   function repeat(): void {
@@ -87,9 +97,9 @@ export function followDisplay(till: Till): () => void {
         paidAmount: toRupees(offer.earlierCents + offer.paidCents - offer.creditCents),
         changeAmount: toRupees(offer.changeCents),
       }
-      untoldPayment = send(paid) ? undefined : paid
+      untoldEnd.write(send(paid) ? null : paid)
     } else if (bill !== former.bill || state.isReady !== former.isReady) {
-      if (bill.lines.length > 0) untoldPayment = undefined
+      if (bill.lines.length > 0) untoldEnd.remove()
       clearTimeout(timer)
       if (!former.isReady || bill.lines.length === 0 || (former.bill.customer && !bill.customer)) mirror()
       else timer = setTimeout(() => mirror(), isLowEndDevice() ? 150 : 100)
