@@ -1,3 +1,5 @@
+import { firstText } from '../text/cleanText'
+
 export const digitsOnly = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 
 /** A mobile number begins the same with the country's code and without, also while it is typed. */
@@ -17,3 +19,7 @@ export function phoneKey(text: unknown): string {
   const digits = digitsOnly(text)
   return digits.length < 9 ? '' : digits.slice(-9)
 }
+
+/** Whoever was entered by his number alone has it for a name, too. */
+export const hasNoName = ({ customer_name, phone }: { customer_name?: unknown; phone?: unknown }) =>
+  [firstText(phone), ''].includes(firstText(customer_name))

@@ -1,4 +1,5 @@
 import { isRedirected } from '../banks/payees'
+import { hasNoName } from '../customers/mobile'
 import type { Grants, Kind } from '../records/kinds'
 import { isRefundReceipt, isReportableSale, namesRefundedBill } from '../sale/classification'
 import { normalizeSmsPhone } from '../text/phone'
@@ -272,9 +273,11 @@ const isHis = ({ user_id }: Holder, owner: string, before: Fields | undefined, f
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 
-/** As the till sees it: a number to which no message could go is none. */
+/** As the till sees it: a number to which no message could go is none, and neither is a name that repeats it. */
 const isUnset = (name: string | undefined, record: Fields) =>
   name !== undefined &&
-  (isEmpty(record[name]) || (name === 'phone' && !normalizeSmsPhone(String(record[name]))))
+  (isEmpty(record[name]) ||
+    (name === 'phone' && !normalizeSmsPhone(String(record[name]))) ||
+    (name === 'customer_name' && hasNoName(record)))
 
 const isEmpty = (value: unknown) => (Array.isArray(value) ? value.length === 0 : !value)

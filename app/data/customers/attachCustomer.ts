@@ -9,7 +9,7 @@ import { type Identified, isLinked, linkTo } from '../records/links'
 import { patchPendingSaleCustomer } from '../sales/pending/records'
 import { updateSale } from '../sales/updateSale'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
-import { createCustomer, updateCustomer } from './customerWrites'
+import { createCustomer, nameCustomer, updateCustomer } from './customerWrites'
 import { type Customer, findCustomer, findLocalCustomersByMobile, hasMobile } from './findCustomers'
 
 interface Contact {
@@ -55,9 +55,9 @@ export async function attachCustomerToCompletedSale(
 async function findOrSave(known: Identified | null, { name, mobile, picked }: Contact, scope: PosScope) {
   const fields = { customer_name: name, phone: mobile }
   const holder = (await findLocalCustomersByMobile(mobile)).find(customer => hasMobile(customer, mobile))
-  if (!known) return holder ?? createCustomer({ ...fields, _scope: scope })
+  if (!known) return holder ? nameCustomer(holder, name, scope) : createCustomer({ ...fields, _scope: scope })
   const customer = await findCustomer(known)
-  if (customer && hasMobile(customer, mobile)) return customer
+  if (customer && hasMobile(customer, mobile)) return nameCustomer(customer, name, scope)
   if (holder) throw new Refusal('This mobile number is already saved for another customer.')
   const [{ role, grants }, { user_id }] = await Promise.all([readRights(), getCurrentUserContext()])
   const cashier = { role: role ?? '', grants, user_id: user_id ?? undefined }

@@ -1,4 +1,5 @@
 import { DEFAULT_CUSTOMER_TYPE } from '../../../common/customers/customerTypes'
+import { hasNoName } from '../../../common/customers/mobile'
 import { readCents, toRupees } from '../../../common/money'
 import type { CustomerFields } from '../../../common/records/fields/customers'
 import { Refusal } from '../../../common/refusal'
@@ -94,6 +95,13 @@ export function deleteCustomer(reference: RecordRef): Promise<void> {
   })
 }
 
+/** A name that is typed for somebody takes the place of one that is only his number. */
+export async function nameCustomer(customer: Customer, typed: unknown, scope: PosScope): Promise<Customer> {
+  const customer_name = firstText(typed)
+  const isNamed = !hasNoName(customer) || hasNoName({ ...customer, customer_name })
+  return isNamed ? customer : updateCustomer(customer, { customer_name }, { scope })
+}
+
 /** For the till, where a number is enough: whoever has it already is meant, and without a name it is the name. */
 export async function quickCreateCustomer(
   input: CustomerInput,
@@ -102,6 +110,8 @@ export async function quickCreateCustomer(
   const customer_name = firstText(input.customer_name, input.phone)
   if (!customer_name) throw new Refusal('Enter a name or mobile number')
   const [known] = await findLocalCustomersByMobile(input.phone ?? '')
-  const customer = known ?? (await createCustomer({ ...input, customer_name, _scope: scope }))
+  const customer = known
+    ? await nameCustomer(known, input.customer_name, scope)
+    : await createCustomer({ ...input, customer_name, _scope: scope })
   return { customer, already: known !== undefined }
 }

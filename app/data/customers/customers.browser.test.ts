@@ -118,9 +118,10 @@ test("the till finds its branch's active customers by word, code and number, and
   expect(await found('077-123 4567')).toEqual([2, 3, 1])
 
   const scope = { id: 6, ...shop }
-  const make = () => quickCreateCustomer({ phone: '0710000001' }, scope)
+  const make = (customer_name?: string) => quickCreateCustomer({ customer_name, phone: '0710000001' }, scope)
   expect(await make()).toMatchObject({ already: false, customer: { customer_name: '0710000001' } })
-  expect(await make()).toMatchObject({ already: true })
+  for (const typed of ['Sunil', 'Kamal', ''])
+    expect(await make(typed)).toMatchObject({ already: true, customer: { customer_name: 'Sunil' } })
 })
 
 test.each([

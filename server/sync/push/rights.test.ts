@@ -149,6 +149,7 @@ test('an edit is judged by the fields that it changes', async () => {
     ['customers', { opening_balance: 900 }, { opening_balance: 0 }, false],
     ['customers', nimal, { customer_name: 'Nimal', phone: '0771234567' }, true],
     ['customers', nimal, { customer_name: 'Kamal' }, false],
+    ['customers', { customer_name: '0771234567', phone: '0771234567' }, { customer_name: 'Kamal' }, true],
     ['customers', nimal, { customer_name: 'Kamal' }, true, 'customers.edit'],
     ['customers', { ...nimal, phone: '0771234567' }, { phone: '0777654321' }, false],
     ['suppliers', { phone: '0771234567' }, { phone: '0777654321' }, false],
