@@ -25,6 +25,7 @@ import { deleteByPk } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { computeBillTotals, putOnTop } from '../cart/bill'
+import { runCommand } from '../cart/commands'
 import { type CartLine, lineAtDiscount, lineAtQuantity, toCartLine } from '../cart/line'
 import { buildQuickItemLine, productLine } from '../cart/newLines'
 import { removeFromCart, updateCartQuantity } from '../cart/operations'
@@ -107,6 +108,7 @@ test('a held bill comes back whole, in one of two windows that ask at once', asy
   expect(await Promise.all([till, other].map(one => retrieveHeldBill(one, held)))).toEqual([true, false])
   expect(computeBillTotals(billOf(till))).toEqual(totals)
   expect(billOf(other).lines).toEqual([])
+  expect(runCommand(till, '2+')).toBe(true)
   expect(await closeHeldBill(held, 'deleted')).toBeNull()
   expect(await getHeldBillHistory(10)).toMatchObject([{ status: 'retrieved', notes: 'Red shirt' }])
   expect((await contents()).outbox).toEqual([])

@@ -4,7 +4,7 @@ import { closeHeldBill, type HeldBill, saveHeldBill } from '../../data/heldBills
 import { tellDrawers } from '../../data/registers/endPartPayments'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
-import { type Bill, emptyBill, withLines } from '../cart/bill'
+import { type Bill, emptyBill, firstShownLine, withLines } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { handBack } from '../cart/handBack'
 import { toCartLine } from '../cart/line'
@@ -103,7 +103,9 @@ function toBill({ items, customer, discount_amount, tax_amount, notes, payments 
     notes: notes ?? '',
     partialPayments: payments.partial_payments,
   }
-  return withLines(bill, items.map(toCartLine))
+  const held = withLines(bill, items.map(toCartLine))
+  // As after a scan: "2+" is meant for the line on top.
+  return { ...held, selectedLine: firstShownLine(held) }
 }
 
 /** Asks first. True when the bill is gone. */
