@@ -1,3 +1,4 @@
+import { textsIn } from '../../../common/text/storedJson'
 import type { Product } from '../../data/products/product'
 
 // What a product's marks and tags say, in whichever form they are stored.
@@ -14,8 +15,8 @@ export function isPublishedProduct({ shopfront_published: mark }: Product): bool
 export function parseProductTags(stored: unknown): string[] {
   const list = typeof stored === 'string' ? readList(stored) : stored
   const tags = new Map<string, string>()
-  for (const entry of Array.isArray(list) ? list : []) {
-    const tag = String(entry ?? '').trim()
+  for (const entry of textsIn(list)) {
+    const tag = entry.trim()
     if (tag && !tags.has(tag.toLowerCase())) tags.set(tag.toLowerCase(), tag)
   }
   return [...tags.values()]

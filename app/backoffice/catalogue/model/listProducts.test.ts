@@ -107,7 +107,7 @@ test.each([
 })
 
 test('tags take whatever is stored', () => {
-  expect(['new, Sale ,sale,,NEW', '["a","A"]', '123'].map(parseProductTags)).toEqual([
+  expect(['new, Sale ,sale,,NEW', '["a",{"x":1},"A"]', '123'].map(parseProductTags)).toEqual([
     ['new', 'Sale'],
     ['a'],
     [],
