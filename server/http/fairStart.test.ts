@@ -69,3 +69,10 @@ test('when the memory would not hold all who wait, whoever has the most there is
   const [answer] = await once(guest as Socket, 'data')
   expect(String(answer)).toContain('200 OK')
 })
+
+test('whoever asks for a socket before his first answer is cut off, and not kept for ever', async () => {
+  const { listen } = await testServer()
+  const [socket] = await openCrowd(await listen(), 1)
+  socket?.write(ask() + ask('connection: upgrade', 'upgrade: websocket'))
+  await once(socket as Socket, 'close')
+})

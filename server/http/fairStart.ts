@@ -38,6 +38,10 @@ export function cutImpatient(server: Server): void {
     response.on('close', () => his.delete(response))
     answer?.call(server, request, response)
   })
+  // Nobody could answer it, nor hear its end: Node would keep it open for ever.
+  server.prependListener('upgrade', (_request, socket: Socket) => {
+    if (unanswered.get(socket)?.size) cut(socket)
+  })
   // Node refuses those by itself otherwise, however many come.
   server.on('checkExpectation', (...asked) => server.emit('request', ...asked))
 }

@@ -10,7 +10,7 @@ async function startServer(isNearby?: () => boolean) {
   const server = createServer((request, response) =>
     request
       .on('error', () => {})
-      .on('end', () => response.end('ok'))
+      .on('end', () => response.end(`ok ${request.headers.range}`))
       .resume(),
   )
   boundReading(server, { mostMs: 100, isNearby })
@@ -49,4 +49,16 @@ test('a proxy nearby is never refused for what it brings, also where that is no 
   }
   proxy.write(`${HEAD}0\r\n\r\n`)
   expect(String(await once(proxy, 'data'))).toContain('200 OK')
+})
+
+test('a long list of ranges is none: each of them costs a look at all', async () => {
+  const open = await startServer()
+  for (const [ranges, heard] of [
+    ['1-2', 'ok bytes=1-2'],
+    [`${'1'.repeat(100)},`, 'ok undefined'],
+  ]) {
+    const socket = await open()
+    socket.write(`GET / HTTP/1.1\r\nhost: x\r\nrange: bytes=${ranges}\r\n\r\n`)
+    expect(String(await once(socket, 'data'))).toContain(heard)
+  }
 })

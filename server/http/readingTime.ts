@@ -15,6 +15,8 @@ const COUNTED_FOR_MS = 10_000
 const REFUSED_FOR_MS = 60_000
 /** Of the proxies that a request has passed. It is taken apart again for each question. */
 const LONGEST_FORWARDED = 1000
+/** Each comma of a list of them costs another look at all of its digits. */
+const LONGEST_RANGE = 100
 
 /**
  * What comes is taken apart before anybody can refuse it: a few thousand bytes may be thousands of pieces, header lines or
@@ -72,6 +74,7 @@ export function boundReading(server: Server, { mostMs = MOST_MS, isNearby = isLo
   const shorten = ({ headers }: IncomingMessage) => {
     const forwarded = headers['x-forwarded-for']
     if (forwarded) headers['x-forwarded-for'] = String(forwarded).slice(-LONGEST_FORWARDED)
+    if (String(headers.range).length > LONGEST_RANGE) delete headers.range
   }
   server.prependListener('request', shorten).prependListener('upgrade', shorten)
 }

@@ -81,10 +81,20 @@ const NO_DRAWER = 'REG-NONE'
 /** For each its drawer is worked out anew. */
 const MOST_PARTS = 100
 
-/** A bill that was sold has used it up: no drawer has it for another one. */
-async function hasEnded(records: RecordWriter, place: Fields, { local_id }: PartPayment): Promise<boolean> {
-  const [sum] = (await sumsOfMoves(records, place, [['local_id', partKeyOf(local_id)]])).values()
-  return sum !== undefined && sum.claimants.size + sum.enders.size > 0
+/** A bill that was sold has used them up: no drawer has them for another one. All drawers are looked through for it once. */
+async function findEnded(
+  records: RecordWriter,
+  place: Fields,
+  parts: readonly PartPayment[],
+): Promise<Set<unknown>> {
+  if (parts.length === 0) return new Set()
+  const moveOfPart = ({ local_id }: PartPayment) => ['local_id', partKeyOf(local_id)] as const
+  const sums = await sumsOfMoves(records, place, parts.map(moveOfPart))
+  const ended = parts.filter(part => {
+    const sum = sums.get(moveOfPart(part).join())
+    return sum !== undefined && sum.claimants.size + sum.enders.size > 0
+  })
+  return new Set(ended.map(({ local_id }) => local_id))
 }
 
 /**
@@ -112,10 +122,10 @@ async function toldPayments(
     parts.flatMap(part => part.local_id || []),
   )
   const firstOf = new Map<unknown, PartPayment>(known.toReversed().map(one => [one.local_id, one]))
+  const ended = await findEnded(records, place, [...firstOf.values()])
   const partial_payments: SalePayment[] = [...told]
   for (const part of parts) {
     const first = firstOf.get(part.local_id)
-    const isOver = first && (await hasEnded(records, place, first))
     const { amount: total_amount, method: payment_method } = part
     const created_at = part.created_at ?? records.time.toISOString()
     const taken = { ...place, kind: 'sales' as const, payment_method, total_amount, created_at, sent_by }
@@ -125,7 +135,7 @@ async function toldPayments(
       local_id: part.local_id || `${local_id}-${created_at}-${total_amount}`,
       register_number: String(drawer?.register_number ?? NO_DRAWER),
       ...first,
-      ...(isOver && { register_number: NO_DRAWER }),
+      ...(ended.has(first?.local_id) && { register_number: NO_DRAWER }),
     })
   }
   return { payments: { ...Object(payments), partial_payments } }

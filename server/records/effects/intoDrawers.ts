@@ -27,6 +27,7 @@ import { plainText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
+import { pauses } from '../../http/pauses'
 import { type RecordRow, toRecord } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
@@ -234,7 +235,9 @@ export async function sumsOfMoves(queries: Queries, place: Fields, moves: readon
     ]),
   )
   const sumOfEntry = (entry: CashEntry) => sums.get(moveOf(entry).join())
+  const pause = pauses()
   for (const drawer of await readMoved(queries, place, moves)) {
+    await pause()
     for (const entry of countedEntries(drawer, 'cash_ins')) {
       const sum = sumOfEntry(entry)
       if (sum) sum.cents += movedCents({ cash_ins: [entry] })
