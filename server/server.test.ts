@@ -4,6 +4,7 @@ import { connect as connectTo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
+import { promisify } from 'node:util'
 import pg from 'pg'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { DISPLAY_PATH } from '../common/display/media'
@@ -152,16 +153,21 @@ test('whoever sends forms of empty parts over and over is refused before they ar
 })
 
 test('a connection that asked for a socket and got another answer is closed: a proxy would keep it', async () => {
-  const address = await (await testServer()).listen()
+  const { app, listen } = await testServer()
+  const address = await listen()
   for (const path of ['/nothing', '/api/v1/auth/me', '/%zz', `/api/v1/public/bills/${'x'.repeat(900)}`]) {
     const socket = connectTo(Number(new URL(address).port)).setEncoding('utf8')
     const head = [`GET ${path} HTTP/1.1`, 'host: x', 'connection: upgrade', 'upgrade: websocket']
     const key = `sec-websocket-key: ${btoa('x'.repeat(16))}`
-    socket.write([...head, 'sec-websocket-version: 13', key, '\r\n'].join('\r\n'))
+    const asked = [...head, 'sec-websocket-version: 13', key, '\r\n'].join('\r\n')
+    // Nobody reads what comes behind it.
+    socket.write(asked + 'x'.repeat(150_000))
     const [answer] = await once(socket, 'data')
     expect(answer).toMatch(/connection: close/i)
     await once(socket, 'close')
   }
+  const count = promisify(app.server.getConnections.bind(app.server))
+  await expect.poll(count).toBe(0)
 })
 
 test('whoever is refused before his body was read leaves none of it on a connection that is kept', async () => {

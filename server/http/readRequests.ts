@@ -31,7 +31,8 @@ export const isFormUnread = (request: FastifyRequest) => unreadForms.has(request
 function closeUpgraded({ headers, socket }: FastifyRequest, reply: FastifyReply): void {
   if (!headers.upgrade) return
   reply.header('connection', 'close')
-  reply.raw.once('finish', () => socket.end())
+  // Nobody reads what has come behind it, nor would hear of the other side's end.
+  reply.raw.once('finish', () => socket.destroySoon())
 }
 
 /** What is refused by its address alone passes no hook. */
