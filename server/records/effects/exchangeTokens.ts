@@ -162,10 +162,12 @@ async function fitAndWait(
   }
 }
 
-/** The tokens whose value some lines give back, in small letters. */
+/** The tokens whose value some lines give back, in small letters, as they are written and as people type them. */
 export const tokensOn = (lines: unknown): string[] =>
   readStoredList<Fields>(lines).flatMap(({ exchange_token_id: id, ...line }) =>
-    id && (isExchangeReturn(line) || readCents(line.line_total) < 0) ? plainText(id) : [],
+    id && (isExchangeReturn(line) || readCents(line.line_total) < 0)
+      ? [plainText(id), String(id).toLowerCase()]
+      : [],
   )
 
 /** A bill that gives back the value of a token has spent it. No device's word does: the customer's paper would be refused. */

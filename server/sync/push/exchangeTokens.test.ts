@@ -325,9 +325,10 @@ test('a bill that brings a token has spent it, whether its device says so or not
   const product = await addProduct()
   const { bill, line } = shopping(product)
   const [first, second, edited] = [bill(), bill(), sale(product, 2)]
-  const tokens = [tokenFor(first, line), tokenFor(first, line)]
-  const [back, later] = tokens.map(({ local_id }) => ({
-    ...{ is_exchange_return: true, exchange_token_id: local_id, quantity: -2, line_total: -300 },
+  const token_id = `${unique('EXCH')} `
+  const tokens = [tokenFor(first, line, { token_id }), tokenFor(first, line)]
+  const [back, later] = tokens.map(({ data }) => ({
+    ...{ is_exchange_return: true, exchange_token_id: data?.token_id, quantity: -2, line_total: -300 },
   }))
   await push([first, ...tokens])
   Object.assign(second.data ?? {}, { items: [lineOf(product, 2, 300), back], total_amount: 0 })
