@@ -62,6 +62,9 @@ test('only where a picture belongs a text may be as long as one', () => {
   for (const customer_name of [photo_url, JSON.stringify([photo_url])])
     expect(soundRecord('customers', { customer_name }).customer_name).toHaveLength(20_000)
   expect(soundRecord('employees', { photo_url })).toEqual({ photo_url })
+  // The database refuses half an emoji.
+  const notes = `x${'😀'.repeat(20_000)}`
+  expect(soundRecord('customers', { notes }).notes).toBe(notes.slice(0, 19_999))
 })
 
 test('pictures are kept and count for nothing, in whatever form an older device sends them', () => {

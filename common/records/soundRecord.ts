@@ -1,4 +1,5 @@
 import { sumOf } from '../money'
+import { cutText } from '../text/cleanText'
 import { readStoredJson, readStoredList } from '../text/storedJson'
 import { isBeyondReach } from '../time/time'
 import { FIELD_FORMS } from './fieldForms'
@@ -91,7 +92,7 @@ function soundValue(form: string, value: unknown, holdsPicture: boolean): unknow
   if (typeof value === 'object') return form.includes('s') ? value : null
   if (typeof value !== 'string') return /[ny]/.test(form) ? value : form === 't' ? String(value) : null
   const mayBeLong = (holdsPicture && value.startsWith('data:')) || (/[ls]/.test(form) && isStoredList(value))
-  if (value.length > LONGEST_TEXT && !mayBeLong) return value.slice(0, LONGEST_TEXT)
+  if (value.length > LONGEST_TEXT && !mayBeLong) return cutText(value, LONGEST_TEXT)
   if (isTyped || /^\s*[[{]/.test(value)) return value
   // Older records hold a single picture without its list.
   return form === 'l' && value !== '' ? [value] : null
@@ -210,7 +211,7 @@ function withinReason(
   /** Of a note that fills pages as much stays as there is room for. */
   const cut = ([name, value]: [string, unknown]) =>
     name in sent && isTyped(value) && value.length > SHORT
-      ? [name, value.slice(0, Math.max(SHORT, value.length - excess))]
+      ? [name, cutText(value, Math.max(SHORT, value.length - excess))]
       : [name, value]
   const entries = Object.entries(changes).filter(isKept)
   const kept: Fields = Object.fromEntries(excess > 0 ? entries.map(cut) : entries)

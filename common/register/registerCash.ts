@@ -1,6 +1,7 @@
 import { readCents, sumOf } from '../money'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
 import type { StoredSale } from '../sale/records'
+import { cutText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
 import { readStoredList } from '../text/storedJson'
 import { getApiDateTimeMs } from '../time/time'
@@ -137,7 +138,7 @@ function shortened(entry: CashEntry): CashEntry {
   if (lengthOf(entry) <= LONGEST_ENTRY) return entry
   const short = KEPT.map(name => {
     const value = entry[name]
-    if (typeof value === 'string') return [name, value.slice(0, LONGEST_TEXT)]
+    if (typeof value === 'string') return [name, cutText(value, LONGEST_TEXT)]
     return [name, lengthOf(value) <= LONGEST_TEXT ? value : null]
   })
   return Object.fromEntries(short)

@@ -25,3 +25,9 @@ export const plainText = (value: unknown) =>
 export const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 export const isBlank = (value: unknown) => String(value ?? '').trim() === ''
+
+/** Never in the middle of an emoji: half of one is no text, and the database refuses the whole record. */
+export const cutText = (text: string, most: number) => {
+  const start = text.slice(0, most)
+  return /^[\ud800-\udbff]$/.test(start.slice(-1)) ? start.slice(0, -1) : start
+}

@@ -56,13 +56,18 @@ export async function mayGuess(
   return !row || row.misses <= mostTries
 }
 
+/** Somebody may have left millions. */
+const MOST_OLD = 100
+
 /** He knew it. What is left of others is tidied up by the way. */
 export async function forgetMisses(queries: Queries, secret: string, guesser: string): Promise<void> {
   await queries.query(
-    `delete from misses where (secret, guesser) in (
-       select secret, guesser from misses
-        where (secret = $1 and guesser = $2) or first_miss_at < now() - interval '1 day'
-          for update skip locked)`,
-    [secret, guesser],
+    `with own as (
+       select secret, guesser from misses where secret = $1 and guesser = $2 for update skip locked
+     ), old as (
+       select secret, guesser from misses where first_miss_at < now() - interval '1 day'
+        order by first_miss_at limit $3 for update skip locked
+     ) delete from misses where (secret, guesser) in (select * from own union all select * from old)`,
+    [secret, guesser, MOST_OLD],
   )
 }

@@ -80,14 +80,15 @@ async function isPinOf(
   pin: string,
   guesser: string,
 ): Promise<boolean> {
+  const hash = employee.pos_cashier_pin_hash
+  if (typeof hash !== 'string') return false
   const secret = `pin ${employee.business_id} ${employee.id}`
   // Whoever guesses at a colleague's must not keep him from his till.
   const isOpen =
     (await mayGuess(queries, secret, guesser, MAX_MISSES)) &&
     (await mayGuess(queries, secret, 'all', MAX_MISSES_OF_ALL))
   if (!isOpen) throw new Refusal(429, 'Too many wrong PINs. Please wait ten minutes and try again.')
-  const hash = employee.pos_cashier_pin_hash
-  if (typeof hash !== 'string' || !(await matchesSecret(pin, hash, 'signed in'))) return false
+  if (!(await matchesSecret(pin, hash, 'signed in'))) return false
   for (const one of [guesser, 'all']) await forgetMisses(queries, secret, one)
   return true
 }

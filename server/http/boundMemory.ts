@@ -1,3 +1,4 @@
+import { Readable } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { PIECE_BYTES } from './byteRange'
 import { boundHeld } from './heldBytes'
@@ -37,7 +38,9 @@ export function boundMemory(app: FastifyInstance): void {
   })
   app.addHook('onSend', (request, reply, payload, done) => {
     const { socket, ip } = request
-    if (typeof payload === 'string' || Buffer.isBuffer(payload)) {
+    // It would be read to its end for nobody.
+    if (request.method === 'HEAD' && payload instanceof Readable) payload.destroy()
+    else if (typeof payload === 'string' || Buffer.isBuffer(payload)) {
       if (payload.length > LARGE_BYTES) reply.raw.once('close', holdAnswer(socket, ip, payload.length))
     } else if (payload) {
       const holdPiece = () => holdAnswer(socket, ip, 2 * Math.max(PIECE_BYTES, socket.writableLength))

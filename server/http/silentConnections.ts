@@ -1,15 +1,16 @@
 import type { Server } from 'node:http'
 import type { Socket } from 'node:net'
 import { lineOf } from './addressLimit'
+import { isLocal } from './localNetwork'
 
-/** Of one line. Browsers open one or two ahead. */
-const MOST_SILENT = 1000
+/** Of one line. Browsers open one or two ahead, and keep some for a minute. */
+const MOST_SILENT = 2000
 
 /**
- * Whoever opens connections and says nothing would use up those that the server may have, also to its database: of each
- * line the longest silent ones are cut.
+ * Whoever opens connections and says nothing, or nothing more, would use up those that the server may have, also to its
+ * database: of each line the longest silent ones are cut. A proxy nearby keeps thousands.
  */
-export function cutSilent(server: Server, most = MOST_SILENT): void {
+export function cutSilent(server: Server, most = MOST_SILENT, isNearby = isLocal): void {
   const lines = new Map<string, Map<number | undefined, Socket>>()
   const lineOfSocket = ({ remoteAddress = '' }: Socket) => lineOf(remoteAddress)
   const forget = (line: string, port: number | undefined) => {
@@ -17,15 +18,24 @@ export function cutSilent(server: Server, most = MOST_SILENT): void {
     silent?.delete(port)
     if (silent?.size === 0) lines.delete(line)
   }
-  server.on('connection', socket => {
+  function watch(socket: Socket): void {
     const [line, { remotePort }] = [lineOfSocket(socket), socket]
     const silent = lines.get(line) ?? new Map()
     lines.set(line, silent.set(remotePort, socket))
-    socket.once('close', () => forget(line, remotePort))
     const [longest] = silent.values()
     if (silent.size > most) longest.destroy()
+  }
+  server.on('connection', socket => {
+    const [line, { remotePort }] = [lineOfSocket(socket), socket]
+    socket.once('close', () => forget(line, remotePort))
+    watch(socket)
   })
   // With TLS it is another socket, of the same port.
   for (const event of ['request', 'upgrade'])
     server.on(event, ({ socket }) => forget(lineOfSocket(socket), socket.remotePort))
+  server.on('request', ({ socket }, response) =>
+    response.once('close', () => {
+      if (!socket.destroyed && !isNearby(socket.remoteAddress ?? '')) watch(socket)
+    }),
+  )
 }

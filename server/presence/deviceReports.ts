@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { type OutboxPreviewItem, toPreviewItem } from '../../common/console/people'
-import { stripControlChars } from '../../common/text/cleanText'
+import { cutText, stripControlChars } from '../../common/text/cleanText'
 import { redact } from '../../common/text/redact'
 import { deviceIdField } from '../accounts/devices'
 import type { Queries } from '../database/database'
@@ -9,7 +9,7 @@ import { texts } from '../http/longLists'
 
 /** Half a report is better than none: what cannot be read is left out. */
 const count = z.number().int().nonnegative().max(1_000_000)
-const shortText = (text: string) => stripControlChars(text).slice(0, 100)
+const shortText = (text: string) => cutText(stripControlChars(text), 100)
 const names = texts.transform(all => all.slice(0, 20).map(shortText)).catch([])
 const id = z.number().int().positive()
 

@@ -13,6 +13,7 @@ import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isOriginalBill } from '../../../common/reports/bills'
 import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
 import { returnCounter, unitPriceOf } from '../../../common/sale/returnValue'
+import { cutText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
 import { readKnown } from '../read'
@@ -225,7 +226,7 @@ export async function afterRefusedEdit(records: RecordWriter, sale: ShopRecord, 
 function keepRefundNotes(stored: unknown, sent: string): string {
   const lines = String(stored ?? '').split('\n')
   const missing = lines.filter(line => line.startsWith('Refunded at ') && !sent.includes(line))
-  return [sent, ...missing].filter(Boolean).join('\n').slice(0, LONGEST_TEXT)
+  return cutText([sent, ...missing].filter(Boolean).join('\n'), LONGEST_TEXT)
 }
 
 /** A deleted bill takes its lines and payments along. */

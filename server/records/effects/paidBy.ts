@@ -3,6 +3,7 @@ import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { RARE_METHODS, USUAL_METHODS } from '../../../common/register/methodAccounts'
 import { normalizePaymentMethod, splitPaymentAmount } from '../../../common/sale/classification'
+import { cutText } from '../../../common/text/cleanText'
 import { pauses } from '../../http/pauses'
 import type { RecordWriter } from '../write'
 import { hasDebtor } from './debtors'
@@ -16,7 +17,7 @@ export const isPaidOtherwise = (before: Fields, after: Fields) =>
 
 /** An index takes no name of any length. */
 const LONGEST_NAME = 100
-export const methodKeyOf = (method: unknown) => normalizePaymentMethod(method).slice(0, LONGEST_NAME)
+export const methodKeyOf = (method: unknown) => cutText(normalizePaymentMethod(method), LONGEST_NAME)
 
 /** All names under which bills have a payment method. */
 const namesOf = ({ method_code, method_name, former_codes }: Fields) =>

@@ -2,6 +2,7 @@ import { LONGEST_TEXT } from '../../../common/products/longestText'
 import { readCount, stickerBatchOf, stickersAfter, takesStickers } from '../../../common/products/stickers'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { cutText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { keptProductPictures } from '../../pictures/productPictures'
@@ -65,7 +66,7 @@ const LITTLE = 200
 function keptSmall<Sent extends Fields>(changes: Sent, product: Fields = {}): Sent {
   const short = Object.entries(changes).map(([name, value]) => [
     name,
-    typeof value === 'string' ? value.slice(0, LONGEST_TEXT) : value,
+    typeof value === 'string' ? cutText(value, LONGEST_TEXT) : value,
   ])
   const kept: Sent = Object.fromEntries(short)
   const bytes = JSON.stringify({ ...product, ...kept }).length
