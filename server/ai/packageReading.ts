@@ -45,7 +45,8 @@ export function readAnswerText(value: unknown): string {
 function readValue(field: ExtractedField, value: unknown): string | number | false {
   const text = readAnswerText(value)
   if (!text) return false
-  if (field === 'selling_price') return readPrice(text)
+  // A photo may tell the model what to write, and the expression takes long for thousands of accents.
+  if (field === 'selling_price') return readPrice(text.slice(0, 50))
   if (field === 'barcode') return readBarcode(text)
   if (field.endsWith('_date')) return isCalendarDay(text) && text
   return text.slice(0, field === 'description' ? 1000 : 200)

@@ -97,3 +97,12 @@ test('what is new to whoever reads a text counts far more than records that are 
   ]
   expect(lists.map(isRead)).toEqual([true, true, false, false, false, false])
 })
+
+test('of many long texts that come at one moment only the first are counted', () => {
+  const mayBeRead = openLimit()
+  const session = { businessId: 1, person: { id: 1 } } as Session
+  const text = Buffer.alloc(24e6, '{')
+  const begun = performance.now()
+  for (let n = 0; n < 50; n++) expect(mayBeRead({ session, ip: '10.0.0.1' }, text)).toBe(false)
+  expect(performance.now() - begun).toBeLessThan(5000)
+})

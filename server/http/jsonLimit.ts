@@ -29,6 +29,9 @@ const PARTS_OF_A_SIGN_IN = 20
 /** Of larger texts a line gets no more than one of its networks. It may have many. */
 const FEW_PARTS = 500
 
+/** No push has as much, and photos come one after the other. */
+const LONG_BYTES = 1_000_000
+
 export const TOO_MUCH_AT_ONCE = 'Too many requests at once. Please wait a minute.'
 
 /**
@@ -42,6 +45,10 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
   const mayNetwork = limitPerMinute(app, PARTS_OF_A_NETWORK)
   return (sender, text = NOTHING) => {
     const network = networkOf(sender.ip)
+    const [person = '', business = '', founder = ''] = askersOf(sender)
+    const bulkOf = [person, business, network].map(who => `bulk of ${who}`)
+    // Counting takes up to a third of a second, and many may have come at one moment.
+    if (text.length > LONG_BYTES && !bulkOf.every(who => maySender(who, 0))) return false
     const { parts: signs, objects } = countParts(text)
     const parts = Math.max(signs, text.length / BYTES_PER_PART)
     if (!sender.session) {
@@ -50,7 +57,6 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
         mayNetwork(network, parts) && (parts < FEW_PARTS || mayNetwork(`line ${lineOf(sender.ip)}`, parts))
       )
     }
-    const [person = '', business = '', founder = ''] = askersOf(sender)
     const isBulk = parts > PARTS_OF_SALES
     // By themselves: comparisons of whole devices must not use up what sales need.
     const kind = isBulk ? 'bulk' : 'sales'
@@ -66,7 +72,7 @@ export function limitJson(app: FastifyInstance): (sender: Sender, text?: Buffer)
       return false
     if (isBulk)
       return [
-        ...[person, business, network].map(who => maySender(`bulk of ${who}`, parts)),
+        ...bulkOf.map(who => maySender(who, parts)),
         maySender(`bulk of line ${lineOf(sender.ip)}`, parts / NETWORKS_OF_A_LINE),
       ].every(Boolean)
     // What one person sends, or another shop in the same network, keeps nobody's sales away.
@@ -111,7 +117,8 @@ export const hasMoreParts = (text: Buffer, most: number) =>
 function countParts(text: Buffer): { parts: number; objects: number } {
   let others = 0
   let objects = 0
-  for (let at = 0; at < text.length; at++) {
+  // What has more is refused anyway.
+  for (let at = 0; at < text.length && others + objects <= PARTS_OF_A_SENDER; at++) {
     const sign = text[at]
     if (sign === COMMA || sign === BRACKET) others++
     else if (sign === BRACE) objects++
@@ -122,7 +129,8 @@ function countParts(text: Buffer): { parts: number; objects: number } {
     }
   }
   const parts = others + objects
-  const odd = parts > MANY_PARTS ? Math.max(0, countShapes(text) - USUAL_SHAPES) : 0
+  const isRead = parts > MANY_PARTS && parts <= PARTS_OF_A_SENDER
+  const odd = isRead ? Math.max(0, countShapes(text) - USUAL_SHAPES) : 0
   return { parts: parts + PARTS_OF_A_SHAPE * odd, objects }
 }
 
