@@ -44,7 +44,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
 
   cutImpatient(app.server)
   boundReading(app.server)
-  cutSilent(app.server)
+  const endSilent = cutSilent(app.server)
   beginInTurn(app, shownAsker)
   boundMemory(app)
 
@@ -68,7 +68,11 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   })
   // Connections whose answer was still on its way would hold up the server's end for more than a minute.
   app.addHook('preClose', async () => {
-    const closing = setInterval(() => app.server.closeIdleConnections(), 100).unref()
+    const closing = setInterval(() => {
+      app.server.closeIdleConnections()
+      // Node takes those that browsers have opened ahead for busy ones.
+      endSilent()
+    }, 100).unref()
     app.server.once('close', () => clearInterval(closing))
   })
   // All of a form is held in memory, so that it may be as large as any other body.

@@ -156,8 +156,11 @@ export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Groun
       throw new OAuthError('invalid_redirect_uri', 'A return address must be https, or on the same machine.')
     const client_id = randomUUID()
     await database.query(
-      `with unused as (delete from ai_clients where created_at < now() - interval '1 day'
-                          and id not in (select client_id from ai_grants union select client_id from ai_requests))
+      // Some at a time: whoever registers the next one waits for it.
+      `with unused as (delete from ai_clients where id in (
+         select id from ai_clients app where created_at < now() - interval '1 day'
+            and not exists (select from ai_grants where client_id = app.id)
+            and not exists (select from ai_requests where client_id = app.id) limit 100))
        insert into ai_clients (id, name, redirect_uris) values ($1, $2, $3)`,
       [client_id, client.client_name, client.redirect_uris],
     )
@@ -170,7 +173,8 @@ export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Groun
     requireOwnResource(request, request.query)
     const id = newSecret()
     const made = await database.query(
-      `with expired as (delete from ai_requests where expires_at < now())
+      `with expired as (delete from ai_requests where digest in (
+         select digest from ai_requests where expires_at < now() limit 100))
        insert into ai_requests (digest, client_id, redirect_uri, state, code_challenge)
        select $1, id, $3, $4, $5 from ai_clients where id = $2 and $3 = any(redirect_uris) returning client_id`,
       [digestOf(id), form.client_id, form.redirect_uri, form.state, form.code_challenge],

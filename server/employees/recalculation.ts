@@ -19,6 +19,7 @@ import { requireMember } from '../accounts/rights'
 import { presentAsker } from '../database/askers'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { pauses } from '../http/pauses'
 import { Refusal } from '../http/refusal'
 import { turnsOfEach } from '../http/turns'
 import { readPortions } from '../records/portions'
@@ -86,7 +87,7 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
         // Read again under the lock: a time that was corrected just now must not get the pay of the one before.
         const some = ids.slice(at, at + CARDS_PER_PORTION)
         const cards = await findRecords(records, 'timecards', selection.business_id, some)
-        return records.updateAll('timecards', payAnew(cards))
+        return records.updateAll('timecards', await payAnew(cards))
       })
       saved.push(payTotalsOf(portion))
     }
@@ -127,18 +128,24 @@ async function plan(queries: Queries, selection: Selection) {
   ])
   const present = found.filter(({ deleted_at }) => !deleted_at).sort((a, b) => a.id - b.id)
   const employees = new Map<number, Employee>(present.map(employee => [employee.id, employee]))
-  const payAnew = (some: Card[]) =>
-    some.flatMap(record => {
+  const pause = pauses()
+  async function payAnew(some: Card[]) {
+    const updates = []
+    for (const record of some) {
       const employee = !record.deleted_at && employees.get(Number(record.employee_id))
       const changes = employee && recalculateTimecard(record, employee, business?.timezone ?? null)
-      return changes ? [{ record, changes }] : []
-    })
+      if (changes) updates.push({ record, changes })
+      // A card may list thousands of pieces.
+      await pause()
+    }
+    return updates
+  }
 
   const payable: Pick<Card, 'id' | 'updated_at' | 'employee_id'>[] = []
   const [before, after]: [PayTotals[], PayTotals[]] = [[], []]
   for (let at = 0; at < cards.length; at += CARDS_PER_PORTION) {
     const some = cards.slice(at, at + CARDS_PER_PORTION).map(card => card.id)
-    const updates = payAnew(await findRecords(queries, 'timecards', business_id, some))
+    const updates = await payAnew(await findRecords(queries, 'timecards', business_id, some))
     payable.push(
       ...updates.map(({ record: { id, updated_at, employee_id } }) => ({ id, updated_at, employee_id })),
     )

@@ -8,9 +8,10 @@ const MOST_SILENT = 2000
 
 /**
  * Whoever opens connections and says nothing, or nothing more, would use up those that the server may have, also to its
- * database: of each line the longest silent ones are cut. A proxy nearby keeps thousands.
+ * database: of each line the longest silent ones are cut. A proxy nearby keeps thousands. Gives the function that ends all of
+ * them.
  */
-export function cutSilent(server: Server, most = MOST_SILENT, isNearby = isLocal): void {
+export function cutSilent(server: Server, most = MOST_SILENT, isNearby = isLocal): () => void {
   const lines = new Map<string, Map<number | undefined, Socket>>()
   const lineOfSocket = ({ remoteAddress = '' }: Socket) => lineOf(remoteAddress)
   const forget = (line: string, port: number | undefined) => {
@@ -38,4 +39,7 @@ export function cutSilent(server: Server, most = MOST_SILENT, isNearby = isLocal
       if (!socket.destroyed && !isNearby(socket.remoteAddress ?? '')) watch(socket)
     }),
   )
+  return () => {
+    for (const silent of lines.values()) for (const socket of silent.values()) socket.destroy()
+  }
 }

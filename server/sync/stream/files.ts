@@ -5,17 +5,18 @@ import { constants, createBrotliCompress, createBrotliDecompress } from 'node:zl
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { requireSession } from '../../accounts/gate'
+import { findFounder } from '../../accounts/people'
 import type { Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import type { Place } from './changes'
 
+/** It keeps the last four megabytes. */
+const BYTES_OF_A_READER = 5_000_000
 /**
  * Measured with 60 MB of products and sales: quality 3 takes 0.5 s for 3.6 MB, quality 5 1.9 s for 3.1 MB, quality 9
  * 7.3 s for 3.0 MB.
  */
-/** It keeps the last four megabytes. */
-const BYTES_OF_A_READER = 5_000_000
 const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 3 }, chunkSize: 256 * 1024 }
 
 export interface StoredFile {
@@ -25,19 +26,28 @@ export interface StoredFile {
   encoding: 'br'
 }
 
-/** Of one business; a device whose file has gone begins anew, as after a day. */
-const MOST_BYTES = 500_000_000
+/** A device whose file has gone begins anew, as after a day. */
+const MOST_BYTES = { business_id: 500_000_000, founder_id: 5_000_000_000 }
 
-/** Deletes the files of a business behind its newest ones: those for new devices last. */
-const forgetOldest = (queries: Queries, { businessId }: Place) =>
+/** Deletes the files of a business or founder behind the newest ones: those for new devices last. */
+const forgetOldest = (queries: Queries, of: keyof typeof MOST_BYTES, id: number | undefined) =>
   queries.query(
     `delete from stream_files where id in (
        select id from (
          select id, sum(octet_length(bytes)) as size,
                 sum(sum(octet_length(bytes))) over (order by max(expires_at) desc, id) as total
-           from stream_files where business_id = $1 group by id) file
+           from stream_files where ${of} = $1 group by id) file
         where total - size > $2)`,
-    [businessId, MOST_BYTES],
+    [id, MOST_BYTES[of]],
+  )
+
+/** Of those that nobody needs any more, some at a time: whoever needs the next one waits for it. */
+const MOST_OLD_PARTS = 1000
+const forgetExpired = (queries: Queries) =>
+  queries.query(
+    `delete from stream_files where (id, part) in (
+       select id, part from stream_files where expires_at < now() limit $1 for update skip locked)`,
+    [MOST_OLD_PARTS],
   )
 
 /**
@@ -52,7 +62,8 @@ export async function storeFile(
 ): Promise<StoredFile> {
   const id = randomBytes(16).toString('hex')
   const file: StoredFile = { download_id: id, raw_bytes: 0, compressed_bytes: 0, encoding: 'br' }
-  await queries.query('delete from stream_files where expires_at < now()')
+  await forgetExpired(queries)
+  const founder = await findFounder(queries, place.businessId)
   await pipeline(
     async function* () {
       for await (const part of content) {
@@ -66,14 +77,15 @@ export async function storeFile(
       for await (const bytes of compressed) {
         file.compressed_bytes += bytes.length
         await queries.query(
-          `insert into stream_files (id, part, business_id, branch_id, expires_at, bytes)
-           values ($1, $2, $3, $4, now() + $5::interval, $6)`,
-          [id, part++, place.businessId, place.branchId, lifetime, bytes],
+          `insert into stream_files (id, part, business_id, branch_id, expires_at, bytes, founder_id)
+           values ($1, $2, $3, $4, now() + $5::interval, $6, $7)`,
+          [id, part++, place.businessId, place.branchId, lifetime, bytes, founder],
         )
       }
     },
   )
-  await forgetOldest(queries, place)
+  await forgetOldest(queries, 'business_id', place.businessId)
+  await forgetOldest(queries, 'founder_id', founder)
   return file
 }
 
