@@ -63,6 +63,8 @@ export function boundHeld(most: number): (socket: Socket, ip: string, bytes: num
     // Whoever has gone before his answer was ready: nothing would ever let go of it.
     if (socket.destroyed) return () => {}
     const held = connections.get(socket) ?? watch(socket, ip)
+    // A proxy brings what others send over the same connection.
+    held.network = networkOf(ip)
     held.bytes += bytes
     all += bytes
     if (all > most) cutLargest()

@@ -17,6 +17,8 @@ const REFUSED_FOR_MS = 60_000
 const LONGEST_FORWARDED = 1000
 /** Each comma of a list of them costs another look at all of its digits. */
 const LONGEST_RANGE = 100
+/** The last hundred are kept. */
+const LONGEST_TYPE = 300
 
 /**
  * What comes is taken apart before anybody can refuse it: a few thousand bytes may be thousands of pieces, header lines or
@@ -74,6 +76,8 @@ export function boundReading(server: Server, { mostMs = MOST_MS, isNearby = isLo
   const shorten = ({ headers }: IncomingMessage) => {
     const forwarded = headers['x-forwarded-for']
     if (forwarded) headers['x-forwarded-for'] = String(forwarded).slice(-LONGEST_FORWARDED)
+    const type = headers['content-type']
+    if (type) headers['content-type'] = type.slice(0, LONGEST_TYPE)
     if (String(headers.range).length > LONGEST_RANGE) delete headers.range
   }
   server.prependListener('request', shorten).prependListener('upgrade', shorten)

@@ -1,5 +1,5 @@
 import { setImmediate as othersTurn, setTimeout as sleep } from 'node:timers/promises'
-import { expect, inject, onTestFinished, test, vi } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import { askFor, inTurn, presentWorker } from '../database/askers'
 import { connectDatabase } from '../database/database'
 import { shareThread } from './threadShare'
@@ -23,23 +23,6 @@ test('whoever keeps the thread busy waits, and others and his employer do not', 
   expect(answered).toEqual(['person 3', 'person 1'])
   await waiting
   expect(answered).toHaveLength(3)
-})
-
-test('whoever keeps everybody waiting for seconds at a time counts several times as much', async () => {
-  onTestFinished(shareThread(presentWorker, { freeMs: 2000, lookEveryMs: 20 }))
-  const stop = async () => {
-    await othersTurn()
-    for (const end = performance.now() + 1500; performance.now() < end; );
-  }
-  // Nobody knows yet who it was.
-  await askFor(['stranger'], stop)
-  await sleep(50)
-  await askFor(['stranger'], stop)
-  const answered = vi.fn()
-  const waiting = askFor(['stranger'], () => inTurn('question', async () => answered()))
-  await sleep(500)
-  expect(answered).not.toHaveBeenCalled()
-  await waiting
 })
 
 test('what is read from the database does not count for whoever was the first on that connection', async () => {

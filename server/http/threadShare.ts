@@ -8,15 +8,11 @@ const SHARE = 0.25
 /** A till that comes back after a week has thousands of bills to send. */
 const FREE_MS = 10_000
 /** Nobody waits longer for what he has had than this takes to be forgiven. */
-const MOST_MS = 60_000
-/** Whoever keeps everybody waiting for longer at a time counts several times as much: for three seconds nine. */
-const LONG_MS = 1000
+const MOST_MS = 30_000
 const BUSY = 0.7
 const LOOK_EVERY_MS = 1000
 /** Measuring costs each sale a twentieth. */
 const WATCH_MS = 60_000
-/** After somebody has kept everybody waiting: he may try again. */
-const WATCH_LONG_MS = 30 * 60_000
 /** For what has gone on to begin, and to be counted. */
 const PAUSE_MS = 5
 
@@ -34,8 +30,7 @@ function spentBy(who: string, now: number): number {
 export function noteWork(who: string, begun: number): void {
   if (watchedUntil === 0 || !who) return
   const now = performance.now()
-  const ms = (now - begun) * Math.max(1, (now - begun) / LONG_MS)
-  spent.set(who, { ms: Math.min(MOST_MS, spentBy(who, now) + ms), at: now })
+  spent.set(who, { ms: Math.min(MOST_MS, spentBy(who, now) + now - begun), at: now })
 }
 
 const hasTooMuch = (who: string) => watchedUntil > 0 && spentBy(who, performance.now()) > free
@@ -74,16 +69,13 @@ export function shareThread(
     spent.clear()
   }
   let last = performance.eventLoopUtilization()
-  let lookedAt = performance.now()
   const timer = setInterval(() => {
     const { utilization } = performance.eventLoopUtilization(last)
     last = performance.eventLoopUtilization()
     const now = performance.now()
-    const hasStopped = now - lookedAt > lookEveryMs + LONG_MS
-    lookedAt = now
     if (utilization > BUSY) {
       begun = now
-      watchedUntil = Math.max(watchedUntil, now + (hasStopped ? WATCH_LONG_MS : WATCH_MS))
+      watchedUntil = now + WATCH_MS
       hook.enable()
     } else if (now > watchedUntil) end()
   }, lookEveryMs).unref()
