@@ -109,3 +109,13 @@ test('a streamed answer counts with what lies in its connection', { timeout: 30_
   for (const socket of crowd) socket.write('GET / HTTP/1.1\r\nhost: x\r\n\r\n')
   await expect.poll(() => closed, { timeout: 20_000 }).toBeGreaterThan(20)
 })
+
+test('nothing is read on for whoever asked for the head of an answer only', async () => {
+  const app = fastify()
+  onTestFinished(() => app.close())
+  boundMemory(app)
+  const answer = new Readable({ read: () => {} })
+  app.get('/', (_request, reply) => reply.send(answer))
+  expect((await app.inject({ method: 'HEAD', url: '/' })).statusCode).toBe(200)
+  expect(answer.destroyed).toBe(true)
+})
