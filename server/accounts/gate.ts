@@ -35,8 +35,8 @@ const MAX_PUBLIC_BODY_BYTES = 100_000
 const PUBLIC_PORTIONS_PER_MINUTE = 1200
 const PORTION_BYTES = 20_000
 /** What one reads stays in memory until it is answered, and anybody may ask for the same long list thousands of times. */
-const OF_A_PERSON = 5
-const OF_A_FOUNDER = 12
+export const OF_A_PERSON = 5
+export const OF_A_FOUNDER = 12
 /** Many may share it. */
 const OF_AN_ADDRESS = 200
 

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
 import { z } from 'zod'
+import { OF_A_FOUNDER, OF_A_PERSON } from '../../accounts/gate'
 import { listManagedBranches } from '../../accounts/managedBranches'
 import { requireMember } from '../../accounts/rights'
 import { answererOf } from '../../http/addressLimit'
@@ -46,10 +47,8 @@ const leaveTime = ({ person }: Grant, ask: () => Promise<string>) =>
     return text
   })
 
-const MOST_OF_A_PERSON = 5
-const MOST_OF_A_FOUNDER = 12
-const takeTurnOfPerson = turnsOfEach(MOST_OF_A_PERSON)
-const takeTurnOfFounder = turnsOfEach(MOST_OF_A_FOUNDER)
+const takeTurnOfPerson = turnsOfEach(OF_A_PERSON)
+const takeTurnOfFounder = turnsOfEach(OF_A_FOUNDER)
 
 /** Whoever hangs up without an answer may send thousands meanwhile. */
 const inTurn = <Result>({ person }: Grant, work: () => Promise<Result>) =>
