@@ -60,9 +60,15 @@ export class Cashier {
     return String(number)
   }
 
+  /** With the keyboard: the till's own Enter key takes a second press within a third of a second for a slip. */
+  private async find(number: string): Promise<void> {
+    await this.search.fill(`#${number}`)
+    await this.search.press('Enter')
+  }
+
   /** Opens a saved bill, and takes some of it back. */
   async takeBack(number: string, way: 'Refund' | 'Exchange', ...products: string[]): Promise<void> {
-    await this.type(`#${number}`, 'Enter')
+    await this.find(number)
     for (const product of products)
       await this.page.getByRole('checkbox', { name: new RegExp(product) }).click()
     await this.press(way)
@@ -73,7 +79,7 @@ export class Cashier {
 
   /** Opens a saved bill for a change. */
   async recall(number: string): Promise<void> {
-    await this.type(`#${number}`, 'Enter')
+    await this.find(number)
     await this.press('Cancel')
     await this.press('Recall')
     await expect(this.page.getByText(`Editing sale #${number}`)).toBeVisible()
