@@ -31,7 +31,8 @@ test('a cashier needs somebody else for a large discount and for a refund, also 
   await button('Amal').click()
   await enterPin('1234')
   await expect(page.getByText('Amal, count the starting cash')).toBeVisible()
-  await keyboard.type('1')
+  // As slowly as a hand: what follows sooner would pass for the rest of a scan into the closing window.
+  await keyboard.type('1', { delay: 120 })
   await button('Open Register').click()
   await expect(page.getByText('Register open', { exact: true })).toBeVisible()
   await keyboard.type('Soap', { delay: 60 })
