@@ -115,7 +115,9 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
       )
     else
       await database.query(
-        `insert into discoverable_tills (business_id, device_id, network, user_name, device_name, listed_id)
+        `with forgotten as (
+           delete from discoverable_tills where business_id = $1 and device_id <> $2 and not ${IS_DISCOVERABLE})
+         insert into discoverable_tills (business_id, device_id, network, user_name, device_name, listed_id)
          values ($1, $2, $3, $4, $5, $6)
          on conflict (business_id, device_id)
          do update set network = $3, user_name = $4, device_name = $5, listed_id = $6, asked_at = now()`,
