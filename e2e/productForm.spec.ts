@@ -54,7 +54,8 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   await enter(page, '21000')
   const summary = page.getByRole('region', { name: 'Supplier bill summary' })
   await expect(summary).toContainText('Rs. 21,000')
-  // Past the bill that is now chosen.
+  // Past the bill that is now chosen, once its list is there.
+  await expect(page.getByRole('combobox', { name: 'Supplier Bill' })).toBeEnabled()
   for (const key of ['Tab', 'Tab']) await keyboard.press(key)
   await expect(page.getByRole('combobox', { name: 'BRAND' })).toBeFocused()
   await enter(page, 'Maliban', 'Biscuits')

@@ -3,6 +3,7 @@ import { readCents, sumOf, toCents, toRupees } from '../money'
 import type { KindFields } from '../records/fields/kindFields'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
 import type { AnyRecord } from '../records/fields/stored'
+import { discountCentsOf } from '../reports/bills'
 import { isRefundReceipt, normalizePaymentMethod, splitPaymentAmount } from '../sale/classification'
 import type { StoredSale } from '../sale/records'
 import { parseSaleGiftVoucherSales } from '../sale/vouchers'
@@ -132,7 +133,7 @@ export function* registerFigures(
     totalSalesCount: sales.length,
     grossSalesAmount: toRupees(gross),
     totalSalesAmount: toRupees(total),
-    totalDiscount: toRupees(sumOf(sales, sale => readCents(sale.discount_amount))),
+    totalDiscount: toRupees(sumOf(sales, discountCentsOf)),
     editedBillsCount: edited.length,
     editedBills: edited,
     refundCount: refunds.length,

@@ -39,8 +39,12 @@ export function boundMemory(app: FastifyInstance): void {
   app.addHook('onSend', (request, reply, payload, done) => {
     const { socket, ip } = request
     // It would be read to its end for nobody.
-    if (request.method === 'HEAD' && payload instanceof Readable) payload.destroy()
-    else if (typeof payload === 'string' || Buffer.isBuffer(payload)) {
+    if (request.method === 'HEAD' && payload instanceof Readable) {
+      payload.destroy()
+      // Of a stream that has ended so, no answer would come.
+      return done(null, Readable.from([]))
+    }
+    if (typeof payload === 'string' || Buffer.isBuffer(payload)) {
       if (payload.length > LARGE_BYTES) reply.raw.once('close', holdAnswer(socket, ip, payload.length))
     } else if (payload) {
       const holdPiece = () => holdAnswer(socket, ip, 2 * Math.max(PIECE_BYTES, socket.writableLength))

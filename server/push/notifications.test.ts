@@ -81,7 +81,7 @@ test('what nobody can read any more is told as one, and others hear at once', as
   expect(many.phone.messages.length).toBeLessThan(250)
 })
 
-test('a sign that is cut in two keeps neither a notice nor a new name away', async () => {
+test('a sign that is cut in two keeps neither a notice nor a new name away, and none turns a notice round', async () => {
   const { push, addProduct, owner } = await shopWithPhone()
   const app = { device_id: 'phone' }
   expect((await owner.call('POST', `${PATH}/app-alerts`, app)).status).toBe(200)
@@ -95,10 +95,12 @@ test('a sign that is cut in two keeps neither a notice nor a new name away', asy
   }
   const expense = (description: string) =>
     create('expense', { amount: 5000, description, expense_date: daysFromNow(0).slice(0, 10) })
-  expect((await push([rename, expense(long), expense('milk')])).errors).toEqual([])
+  expect((await push([rename, expense(long), expense('milk\u202e')])).errors).toEqual([])
   const alerts = async () =>
     JSON.stringify((await owner.call('POST', `${PATH}/app-alerts`, { ...app, shown: [] })).body)
   await expect.poll(alerts, PATIENCE).toContain('milk')
+  // The sum behind it would be read from its end.
+  expect(await alerts()).not.toContain('\u202e')
 })
 
 test('admins with hundreds of devices keep no notice from the owner', async () => {

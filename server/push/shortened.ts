@@ -10,7 +10,9 @@ const cut = (text: string, most: number) => {
     ...text
       .slice(0, 2 * most + 1)
       .toWellFormed()
-      .replace(/\p{Cc}+/gu, ' '),
+      .replace(/\p{Cc}+/gu, ' ')
+      // Behind a mark that turns the direction, a sum would be read from its end.
+      .replace(/\p{Bidi_Control}/gu, ''),
   ]
   return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : characters.join('')
 }

@@ -337,7 +337,14 @@ test.each([
   async (_name, register_number, cash_register_id, time, opened_at = minutesAgo(0)) => {
     const { push, addProduct, stored } = await pushingShop()
     const drawer = { entity: 'cash_registers', local_id: 'drawer' } as const
-    await push([{ ...drawer, action: 'create', data: { ...opening, register_number, opened_at } }])
+    await push([
+      { ...drawer, action: 'create', data: { ...opening, register_number, opened_at } },
+      // Its device has called an older one so.
+      {
+        ...{ entity: 'cash_registers', action: 'create', local_id: 'REG-1' },
+        data: { register_number: 'REG-5', opened_at: minutesAgo(9 * 1440), status: 'closed' },
+      },
+    ])
     const bill = sale(await addProduct(), 2, { ...time, cash_register_id, payment_method: 'cash' })
     await push([bill])
     // Nor does an edit take it out again.

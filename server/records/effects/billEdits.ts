@@ -22,6 +22,7 @@ import { findDebtor } from './debtors'
 import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
+import { isOfOtherBranch } from './find'
 import { findPersonName } from './firstSum'
 import { shelfPriceOf } from './formerPrice'
 import { isEditedTwice, keepMoneyOfReplacedEdit } from './replacedEdit'
@@ -306,7 +307,9 @@ async function replaceLines(
     sale.business_id,
     wanted.map(({ line }) => line),
   )
-  const shelf = new Map(products.map(product => [String(product.id), product]))
+  const shelf = new Map(
+    products.flatMap(product => (isOfOtherBranch(product, sale) ? [] : [[String(product.id), product]])),
+  )
   const former = new Map<string, number>()
   for (const line of stored.values()) {
     if (!takesStock(line)) continue

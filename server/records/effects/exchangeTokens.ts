@@ -18,7 +18,7 @@ import type { RecordWriter } from '../write'
 import { lastChangerOf } from './closeFigures'
 import { hasDebtor } from './debtors'
 import type { Effects, Fields } from './effects'
-import { findFirst } from './find'
+import { findFirst, isOfOtherBranch, type Placed } from './find'
 import { liesInDrawer } from './intoDrawers'
 import {
   findOverReturns,
@@ -64,8 +64,8 @@ type SoldBill = NonNullable<Awaited<ReturnType<typeof readSoldBill>>>
  * are on the bill at that price, and no other token or refund has them: an edit may bring them later, and for what somebody
  * has made up it waits for ever.
  */
-function fitToBill(token: Fields, bill: SoldBill | undefined): Fields {
-  if (!bill) return { sale_id: null }
+function fitToBill(token: Placed & Fields, bill: SoldBill | undefined): Fields {
+  if (!bill || isOfOtherBranch(token, bill.sale)) return { sale_id: null }
   const waiting = { sale_id: null, local_sale_id: bill.sale.local_id }
   const { returned, soldCents } = bill
   returned.remove(token.id)
@@ -218,11 +218,12 @@ async function spendNew(records: RecordWriter, tokens: readonly ShopRecord[]): P
 /** Also while it waits for what its bill still lacks. */
 async function billIdOf(
   records: Queries,
-  { business_id, sale_id, local_sale_id }: ShopRecord,
+  { business_id, branch_id, sale_id, local_sale_id }: ShopRecord,
 ): Promise<unknown> {
   if (sale_id) return sale_id
   const localId = String(local_sale_id)
-  return (await findByLocalIds(records, 'sales', business_id, [localId])).get(localId)?.id
+  const sale = (await findByLocalIds(records, 'sales', business_id, [localId])).get(localId)
+  return sale && !isOfOtherBranch(sale, { branch_id }) ? sale.id : undefined
 }
 
 /** The first bill that redeems a token keeps it. A second one has been paid already, so it is only reported. */

@@ -34,6 +34,12 @@ export async function findFirst(queries: Queries, kind: Kind, place: Place, matc
   return first
 }
 
+/** Goods and money of one branch do not concern another. */
+export const isOfOtherBranch = (one: Placed, other: Placed) =>
+  Boolean(one.branch_id && other.branch_id) && one.branch_id !== other.branch_id
+
+export type Placed = Partial<Pick<Place, 'branch_id'>>
+
 /** For kinds of which staff know each record by one name: the second device that makes it gets the first one's id. */
 export function knownBy(kind: Kind, ...names: string[]): Effects {
   const find: Effects['find'] = (records, data, place) =>

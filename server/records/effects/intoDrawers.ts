@@ -313,13 +313,17 @@ async function findNamed(
   names: string[],
 ): Promise<ShopRecord[]> {
   const seen = names.map(name => name.replace(UNSEEN, ''))
+  const numbers = seen.map(name => numberFrom(name).toLowerCase())
   const rows = await records.query<RecordRow>(
     `select * from cash_registers
       where business_id = $1 and branch_id = $2 and deleted_at is null
         and (id::text = any($3) or lower(local_id) = any($3) or lower(data->>'register_number') = any($4))`,
-    [business_id, branch_id, seen, seen.map(name => numberFrom(name).toLowerCase())],
+    [business_id, branch_id, seen, numbers],
   )
-  return rows.map(row => toRecord<'cash_registers'>(row))
+  const registers = rows.map(row => toRecord<'cash_registers'>(row))
+  // The id that a device gave to one may be the number of another.
+  const numbered = registers.filter(({ register_number }) => numbers.includes(plainText(register_number)))
+  return numbered.length > 0 ? numbered : registers
 }
 
 /**

@@ -30,6 +30,7 @@ import { Refusal } from '../../http/refusal'
 import { findRecord, type RecordRow, readKnown, toRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Conflict, Effects, Fields, Place } from './effects'
+import { isOfOtherBranch } from './find'
 
 /** The line that reads like this on the bill of that number. Two lines that read alike are no answer. */
 async function findSaleLine(
@@ -84,7 +85,11 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
     const place = { business_id: row.business_id, branch_id: refund.branch_id }
     const line = isServerId(row.sale_item_id) ? undefined : await findSaleLine(records, row, place, known)
     const sale_item_id = line?.id ?? row.sale_item_id ?? null
-    if (!isServerId(sale_item_id) && (sale_item_id || row.local_sale_item_id))
+    const sold = isServerId(sale_item_id)
+      ? await findRecord(records, 'sale_items', row.business_id, Number(sale_item_id))
+      : undefined
+    const isUnknown = !isServerId(sale_item_id) && (sale_item_id || row.local_sale_item_id)
+    if (isUnknown || (sold && isOfOtherBranch(sold, refund)))
       throw new Refusal(409, 'Could not resolve sale_item_id')
     items.push({ ...row, ...place, sale_item_id })
   }

@@ -9,7 +9,7 @@ import { readZone } from '../../vouchers/store'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields, Place } from './effects'
-import { findAlike } from './find'
+import { findAlike, isOfOtherBranch, type Placed } from './find'
 
 /** By the clock-in that counts: a device's clock may have been on another day. */
 async function dayOf(records: RecordWriter, card: Fields, businessId: number): Promise<unknown> {
@@ -39,7 +39,7 @@ export const isClockOut = (fields: Fields) => Boolean(fields.clock_out) && isClo
 /** The device's figures stand, unless it worked them out from other times than those that count. */
 async function withTruePay(
   records: RecordWriter,
-  card: Pick<ShopRecord, 'business_id'> & Fields,
+  card: Placed & Pick<ShopRecord, 'business_id'> & Fields,
   clockOut: Fields,
 ): Promise<Fields> {
   const whole: Fields = { ...card, ...clockOut }
@@ -47,7 +47,7 @@ async function withTruePay(
   if (!(Math.abs(hours - Number(clockOut.total_hours)) > 0.0001)) return clockOut
   const employee = await findRecord(records, 'employees', card.business_id, Number(card.employee_id))
   // Stored without types; pay reads every field with care. A work day that cannot be must not cost the clock-out.
-  const terms = employee as EmployeeFields | undefined
+  const terms = employee && !isOfOtherBranch(employee, card) ? (employee as EmployeeFields) : undefined
   if (!terms || validateWorkDaySettings(terms)) return clockOut
   return {
     ...clockOut,

@@ -76,7 +76,9 @@ export async function createRecords(work: Work, sent: Change[]): Promise<Outcome
   for (const [index, change] of fresh.entries()) {
     const row = rows[index] as NewRow // one for each
     const twin = await EFFECTS[kind]?.findTwin?.(records, { ...row }, change.place)
-    if (!twin) {
+    // The sender would get a record that is not for him.
+    const isHere = twin?.branch_id === change.place.branch_id
+    if (!twin || !(isHere || mayReach(work.member, twin, kind))) {
       missing.push({ change, row })
       continue
     }

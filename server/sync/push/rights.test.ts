@@ -244,6 +244,42 @@ test("a customer is every branch's to correct, a cashier's key his in each; a su
   }
 })
 
+test('who works in one branch learns and takes back nothing of another by its ids', async () => {
+  const { server, owner, businessId: business_id, push, stored, addProduct } = await pushingShop()
+  const answer = await owner.call('POST', '/api/v1/branches/branches', {
+    business_id,
+    branch_name: 'Harbour',
+  })
+  const place = { business_id, branch_id: answer.body.data.id }
+  const by = await hire(server, business_id, place.branch_id, 'cashier')
+  const product_id = await addProduct({ initial_stock: 37 })
+  const bill = sale(product_id, 2)
+  await push([bill])
+  const [line] = await stored('sale_items')
+  const pushThere = (entity: string, data: object) =>
+    push([{ entity, action: 'create', local_id: unique('there'), data: { ...place, ...data } }], { by })
+
+  const opening = { product_id, movement_type: 'in', quantity: 37, notes: 'Initial stock entry' }
+  const guessed = await pushThere('stock_movement', opening)
+  expect(guessed.errors).toMatchObject([{ error: expect.stringContaining('product of another branch') }])
+  expect(JSON.stringify(guessed)).not.toContain('Soap')
+
+  const products = [{ sale_item_id: line?.id, quantity: 2, line_total: 300 }]
+  for (const named of [{ sale_id: line?.sale_id }, { local_sale_id: bill.local_id }])
+    await pushThere('exchange_token', { token_id: unique('EXCH'), amount: 300, products, ...named })
+  const refund = await pushThere('refund', { amount: 0, sale_id: line?.sale_id })
+  const [refund_id] = Object.values(refund.new_ids)
+  const item = { refund_id, sale_item_id: line?.id, quantity: 2, line_total: 0 }
+  expect((await pushThere('refund_item', item)).errors).toMatchObject([
+    { error: 'Could not resolve sale_item_id' },
+  ])
+  expect((await stored('exchange_tokens')).map(({ sale_id, paid_by }) => [sale_id, paid_by])).toEqual([
+    [null, undefined],
+    [null, undefined],
+  ])
+  expect(await stored('sale_items')).toEqual([line])
+})
+
 test('a cashier without any right sells, refunds and closes; he edits no products in bulk', async () => {
   const { push, cashier, addProduct, stored, place } = await openShop()
   const soap = await addProduct()
