@@ -80,7 +80,7 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
     const refund = isServerId(row.refund_id)
       ? await findRecord(records, 'refunds', row.business_id, Number(row.refund_id))
       : undefined
-    if (!refund)
+    if (!refund || isOfOtherBranch(refund, row))
       throw new Refusal(409, `Refund with local_id ${row.local_refund_id ?? row.refund_id} not found`)
     const place = { business_id: row.business_id, branch_id: refund.branch_id }
     const line = isServerId(row.sale_item_id) ? undefined : await findSaleLine(records, row, place, known)

@@ -269,10 +269,15 @@ test('who works in one branch learns and takes back nothing of another by its id
     await pushThere('exchange_token', { token_id: unique('EXCH'), amount: 300, products, ...named })
   const refund = await pushThere('refund', { amount: 0, sale_id: line?.sale_id })
   const [refund_id] = Object.values(refund.new_ids)
-  const item = { refund_id, sale_item_id: line?.id, quantity: 2, line_total: 0 }
-  expect((await pushThere('refund_item', item)).errors).toMatchObject([
-    { error: 'Could not resolve sale_item_id' },
+  const own = await push([
+    { entity: 'refund', action: 'create', local_id: unique('own'), data: { amount: 0 } },
   ])
+  const item = { sale_item_id: line?.id, quantity: 2, line_total: 0 }
+  for (const [id, error] of [
+    [refund_id, 'Could not resolve sale_item_id'],
+    [Object.values(own.new_ids)[0], expect.stringContaining('not found')],
+  ])
+    expect((await pushThere('refund_item', { ...item, refund_id: id })).errors).toMatchObject([{ error }])
   expect((await stored('exchange_tokens')).map(({ sale_id, paid_by }) => [sale_id, paid_by])).toEqual([
     [null, undefined],
     [null, undefined],
