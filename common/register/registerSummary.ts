@@ -157,7 +157,7 @@ export function* registerFigures(
     expectedBalance: toRupees(inHand + movedCents(register)),
     cashSalesAfterCashouts: toRupees(takings.cash - cashOut),
     totalSalesAfterCashOut: toRupees(total - cashOut - cardOut),
-    ...vouchersOf(sales),
+    ...(yield* vouchersOf(sales)),
   }
 }
 
@@ -252,14 +252,10 @@ const byTime = <Row>(rows: readonly Row[], timeOf: (row: Row) => string | null):
     .sort((a, b) => a.ms - b.ms)
     .map(({ row }) => row)
 
-function vouchersOf(sales: readonly StoredSale[]) {
-  const sold = sales.flatMap(sale =>
-    parseSaleGiftVoucherSales({ gift_voucher_sales: sale.gift_voucher_sales }).map(({ code, amount }) => ({
-      code,
-      amount,
-      sold_at: sale.created_at ?? null,
-    })),
-  )
+function* vouchersOf(sales: readonly StoredSale[]) {
+  const soldOn = ({ gift_voucher_sales, created_at = null }: StoredSale) =>
+    parseSaleGiftVoucherSales({ gift_voucher_sales }).map(one => ({ ...one, sold_at: created_at }))
+  const sold = (yield* inSteps(sales, soldOn)).flat()
   const byCode = new Map<string, (typeof sold)[number]>()
   for (const voucher of byTime(sold, one => one.sold_at))
     if (!byCode.has(voucher.code)) byCode.set(voucher.code, voucher)

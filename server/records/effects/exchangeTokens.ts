@@ -154,7 +154,10 @@ async function fitAndWait(
     const fitted = await records.updateAll('exchange_tokens', updates)
     // They are no longer among those of their bill.
     if (fitted.some(token => !token.sale_id)) records.known.clear()
-    if (bill) await markExchanged(records, fitted, bill.lines)
+    if (bill) {
+      const ofBranch = fitted.filter(token => !isOfOtherBranch(token, bill.sale))
+      await markExchanged(records, ofBranch, bill.lines)
+    }
     await awaitReferences(
       records,
       fitted.map(record => ({ kind: 'exchange_tokens', record })),

@@ -89,7 +89,7 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
       ? await findRecord(records, 'sale_items', row.business_id, Number(sale_item_id))
       : undefined
     const isUnknown = !isServerId(sale_item_id) && (sale_item_id || row.local_sale_item_id)
-    if (isUnknown || (sold && isOfOtherBranch(sold, refund)))
+    if (isUnknown || (sold && [refund, row].some(one => isOfOtherBranch(sold, one))))
       throw new Refusal(409, 'Could not resolve sale_item_id')
     items.push({ ...row, ...place, sale_item_id })
   }

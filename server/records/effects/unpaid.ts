@@ -8,6 +8,7 @@ import { compactVoucherCode } from '../../../common/vouchers/codes'
 import { voucherMovesOf } from '../../../common/vouchers/moves'
 import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
+import { pauses } from '../../http/pauses'
 import { unpaidCents } from '../../vouchers/bookVouchers'
 import { findVouchersByCode } from '../../vouchers/store'
 import type { RecordWriter } from '../write'
@@ -83,9 +84,12 @@ export async function findPaidByVouchersOf(
   records: RecordWriter,
   sales: readonly ShopRecord[],
 ): Promise<number[]> {
-  const codes = sales
-    .flatMap(sale => normalizeGiftVoucherSales(sale.gift_voucher_sales))
-    .map(({ code }) => compactVoucherCode(code))
+  const codes: string[] = []
+  const pause = pauses()
+  for (const { gift_voucher_sales } of sales) {
+    for (const { code } of normalizeGiftVoucherSales(gift_voucher_sales)) codes.push(compactVoucherCode(code))
+    await pause()
+  }
   if (codes.length === 0) return []
   const rows = await records.query<{ id: number }>(
     `select id from waiting_references where business_id = $1 and refers_to = 'gift_vouchers' and local_id = any($2)`,

@@ -11,7 +11,7 @@ import {
 import { changeEntries } from '../../../common/register/registerCash'
 import { readPaymentSplit } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
-import { readStoredJson, readStoredList } from '../../../common/text/storedJson'
+import { readStoredJson } from '../../../common/text/storedJson'
 import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
 import { Refusal } from '../../http/refusal'
@@ -204,8 +204,7 @@ const heldIn = (value: unknown) => (typeof value === 'object' && value !== null 
 
 /** Older devices send some lists as text. */
 const hasManyLines = (value: unknown) =>
-  (typeof value === 'string' && value.startsWith('[') ? readStoredList(value) : [value].flat()).length >
-  MOST_LINES
+  [typeof value === 'string' ? readStoredJson(value) : value].flat().length > MOST_LINES
 
 /** What selling produces is never refused. */
 const SOLD: readonly Kind[] = [

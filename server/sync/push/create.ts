@@ -4,6 +4,7 @@ import { isServerId } from '../../../common/records/ids'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { withinSize } from '../../../common/records/soundRecord'
 import { isFullRole } from '../../../common/staff/permissions'
+import { wasThere } from '../../accounts/places'
 import type { Queries } from '../../database/database'
 import { pauses } from '../../http/pauses'
 import { Refusal } from '../../http/refusal'
@@ -106,7 +107,8 @@ export async function createRecords(work: Work, sent: Change[]): Promise<Outcome
   // Also where it is sent again: the server may have failed while thousands got its id.
   // What names it by its former id has never waited.
   for (const [{ localId }, record] of stored)
-    if (localId && record && !former.has(record)) work.created.push({ kind, localId, id: record.id })
+    if (localId && record && !former.has(record) && isForSender(work, kind, record))
+      work.created.push({ kind, localId, id: record.id })
   return answersOf(work, changes, stored, new Set(created))
 }
 
@@ -193,12 +195,17 @@ function newRow(work: Work, change: Change, colleagues: Set<number>): NewRow {
   })
 }
 
+/** He may know the local id of a record and not be meant to see it. */
+const isForSender = ({ member, personId }: Work, kind: Kind, record: ShopRecord) =>
+  mayReach(member, record, kind) || isSentBy(record, personId)
+
 async function answersOf(
-  { records, personId }: Work,
+  work: Work,
   changes: Change[],
   stored: Map<Change, ShopRecord | undefined>,
   created: Set<ShopRecord>,
 ): Promise<Outcome[]> {
+  const { records, personId, member } = work
   const outcomes: Outcome[] = []
   const all = changes.map(change => {
     const record = stored.get(change)
@@ -213,6 +220,13 @@ async function answersOf(
       all.map(({ record }) => record),
     ))
   for (const [index, { change, record }] of all.entries()) {
+    if (!isForSender(work, change.kind, record)) {
+      // Whoever was there lately may bring what a colleague has sent before.
+      const isKnown = record.branch_id && wasThere(member, record.branch_id)
+      const conflict = isKnown ? undefined : sentElsewhere(record)
+      outcomes.push(applied(change.sent, { newId: record.id, conflict }))
+      continue
+    }
     const newFields = await newFieldsOf(records, change.kind, record)
     const conflict =
       conflicts?.[index] ?? (created.has(record) ? undefined : findOtherSum(change, record, personId))
@@ -220,6 +234,12 @@ async function answersOf(
   }
   return outcomes
 }
+
+const sentElsewhere = ({ updated_at }: ShopRecord): Conflict => ({
+  ...{ stored: {}, wanted: {}, storedAt: updated_at },
+  message:
+    'Another branch had sent something else under the same id. That was kept: please check this, and enter again what is missing.',
+})
 
 const SUMS = ['total_amount', 'amount', 'bill_amount', 'advance_payment', 'opening_balance', 'quantity']
 

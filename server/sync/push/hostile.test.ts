@@ -189,8 +189,14 @@ test('no list that anybody can send holds up the others by what is wrong with it
     partial_payments: many(3000, at => ({ local_id: `${drawer}-${at}`, register_number: drawer })),
   })
   const held: Sent = { entity: 'held_bill', action: 'create', local_id: unique('held'), data: {} }
-  const { errors } = await push([{ ...held, data: { payments: payments('REG-1') } }])
-  expect(errors).toMatchObject([{ error: 'A bill can have at most 2,000 lines.' }])
+  // The blank says that it is no list, and whoever reads it finds one.
+  const soldVouchers = { gift_voucher_sales: ` [${'{},'.repeat(3000)}{}]` }
+  const { errors } = await push([
+    { ...held, data: { payments: payments('REG-1') } },
+    sale(0, 1, soldVouchers),
+  ])
+  const error = 'A bill can have at most 2,000 lines.'
+  expect(errors).toMatchObject([{ error }, { error }])
 })
 
 test('a change of each product of a large shop travels in one request', { timeout: 30_000 }, async () => {

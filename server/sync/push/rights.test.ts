@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isToldByServer, KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
-import { type Caller, hire, newShop } from '../../accounts/testing'
+import { acceptInvitation, type Caller, hire, newShop } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
 import { unique } from '../../testing'
 import { catchUp, emptyCopy } from '../stream/testing'
@@ -267,6 +267,10 @@ test('who works in one branch learns and takes back nothing of another by its id
   const products = [{ sale_item_id: line?.id, quantity: 2, line_total: 300 }]
   for (const named of [{ sale_id: line?.sale_id }, { local_sale_id: bill.local_id }])
     await pushThere('exchange_token', { token_id: unique('EXCH'), amount: 300, products, ...named })
+  const again = { ...bill, data: { ...bill.data, ...place, total_amount: 1 } }
+  const known = await push([again], { by })
+  expect(known.conflicts).toMatchObject([{ message: expect.stringContaining('Another branch') }])
+  expect(JSON.stringify(known)).not.toContain('Rs. 300')
   const refund = await pushThere('refund', { amount: 0, sale_id: line?.sale_id })
   const [refund_id] = Object.values(refund.new_ids)
   const own = await push([
@@ -283,6 +287,23 @@ test('who works in one branch learns and takes back nothing of another by its id
     [null, undefined],
   ])
   expect(await stored('sale_items')).toEqual([line])
+})
+
+test('who helps out from a shop of his own works in the branch that he was invited to, also where he names none', async () => {
+  const { server, owner, businessId: business_id, branchId, stored } = await pushingShop()
+  const { owner: guest } = await newShop(server)
+  const path = `/api/v1/branches/branches/${branchId}/access/invite`
+  await owner.call('POST', path, { query: guest.person.username, role: 'staff' })
+  await acceptInvitation(guest, branchId)
+  const change = {
+    entity: 'expense',
+    action: 'create',
+    local_id: unique('tea'),
+    data: { business_id, amount: 9 },
+  }
+  const { body } = await guest.call('POST', '/api/v1/sync/push', { changes: [change] })
+  expect(body.errors).toEqual([])
+  expect(await stored('expenses')).toMatchObject([{ branch_id: branchId }])
 })
 
 test('a cashier without any right sells, refunds and closes; he edits no products in bulk', async () => {

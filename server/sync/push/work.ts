@@ -1,5 +1,5 @@
 import { KINDS, type Kind, type RecordBase, type ShopRecord } from '../../../common/records/kinds'
-import { hasBranchAccess, hasPermission } from '../../../common/staff/permissions'
+import { hasBranchAccess, hasPermission, openBranchIds } from '../../../common/staff/permissions'
 import { mayWrite, type Write } from '../../../common/staff/rights'
 import { isBlocked } from '../../accounts/devices'
 import { wasThere } from '../../accounts/places'
@@ -93,9 +93,12 @@ const isMadeInBranch = (kind: Kind) => !KINDS[kind].everyBranch || kind === 'cus
 export function inBranch({ member }: Pick<Work, 'member'>, change: Change): Change {
   const { kind, place } = change
   if (place.branch_id !== null || !isMadeInBranch(kind) || ALSO_WITHOUT_BRANCH.includes(kind)) return change
-  if (!member.branch_id && IN_A_DRAWER.includes(kind))
+  const open = openBranchIds(member)
+  // Whoever helps out from another shop has no branch of his own here, but one or some that are open to him.
+  const branch_id = member.branch_id || (open?.length === 1 ? open[0] : null) || null
+  if (!branch_id && (open || IN_A_DRAWER.includes(kind)))
     throw new Refusal(422, 'This names no branch, so no drawer would have its money. Please enter it again.')
-  return { ...change, place: { ...place, branch_id: member.branch_id } }
+  return { ...change, place: { ...place, branch_id } }
 }
 
 /** Stored, it would count in sums and debts, where nobody could open or delete it. Refused, it stays on its device. */
