@@ -8,6 +8,7 @@ import type { CashEntry } from '../../common/records/fields/registers'
 import type { Kind, ShopRecord } from '../../common/records/kinds'
 import {
   endKeyOf,
+  entryKeyOf,
   GIVEN_BACK,
   isCardEntry,
   openingOf,
@@ -169,8 +170,8 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
 /** What somebody has just taken out of a drawer. What other drawers and the count say of it is told in the evening. */
 function newCashOuts({ record, before }: Happening): CashEntry[] {
   const isNew = (list: 'cash_outs' | 'ended_parts') => {
-    const known = new Set(readCashEntries(before?.[list]).map(({ local_id }) => local_id))
-    return readCashEntries(record[list]).filter(one => !known.has(one.local_id) && !one.late_no)
+    const known = new Set(readCashEntries(before?.[list]).map(entryKeyOf))
+    return readCashEntries(record[list]).filter(one => !known.has(entryKeyOf(one)) && !one.late_no)
   }
   const parts = readCashEntries(record.cash_ins)
   const isMoved = ({ reason }: CashEntry) =>

@@ -709,6 +709,9 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
   const given = [{ ...end, reason: 'Part payment given back' }]
   const paid = { category: 'Tea', amount: 80, cash_register_id: 'REG-1' }
   await push([change({ cash_outs: moved, ended_parts: given }), create('expense', paid)], { by })
+  // Older tills give entries no name.
+  for (const amount of [300, 4000])
+    await push([change({ cash_outs: [{ amount, reason: 'Change', created_at: '2026-01-02' }] })], { by })
   await push([change({ cash_outs: moved, status: 'closed', closing_cash: 10 })], { by })
   const [{ id } = {}] = await stored('cash_registers')
   const path = `/api/v1/cash-registry/${id}/recall?business_id=${businessId}&branch_id=${branchId}`
@@ -721,6 +724,8 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
       `Cash out · shop main branch: Rs. 5,000 · Bank deposit · REG-1 · ${whose}`,
       `Cash out · shop main branch: Rs. 200 · Part payment given back · REG-1 · ${whose}`,
       `Expense · shop main branch: Tea · Rs. 80 · ${whose}`,
+      `Cash out · shop main branch: Rs. 300 · Change · REG-1 · ${whose}`,
+      `Cash out · shop main branch: Rs. 4,000 · Change · REG-1 · ${whose}`,
       expect.stringMatching('Cash register closed'),
       `Cash register opened again: REG-1 · counted Rs. 10 · of Kamala · by ${username}`,
     ])
@@ -1955,6 +1960,7 @@ test('whatever makes other money of a record is told with who did it, however la
     ['bank_account_profile', { account_details: { ...mills, account_holder_type: 'other' } }, { user_id: null }, { account_details: { ...mills, supplier_id: 7 } }, 'Bank account changed: now for a supplier supplier no. 7'],
     ['employee_earnings_item', { product_name: 'Shirt', rate: 10 }, { rate: '10' }, { rate: 20 }, 'Piece rate changed: Shirt · now Rs. 20 · was Rs. 10'],
     ['timecard', { ...stay(2), ...his }, { notes: 'x', balance: 1 }, { regular_pay: 900, advance: 0 }, 'Attendance changed: Kamala · now Rs. 900 for 8 h · was Rs. 300 for 8 h · 2026-01-02'],
+    ['timecard', { ...stay(3), employee_id: idOf(people[1]), clock_out: null, status: 'CLOCKED_OUT' }, { notes: 'x' }, { regular_pay: 900 }, 'Attendance changed: Nimal · now Rs. 800 for 8 h · was Rs. 300 for 8 h · 2026-01-03'],
     ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Opening balance changed: Drawer · now Rs. 400 · was Rs. 800'],
     ['account', { account_name: 'Till', opening_balance: 7, account_type: 'Asset' }, { account_type: 'asset' }, { account_type: 'Expense' }, 'Opening balance changed: Till · now Rs. 7 expense · was Rs. 7 asset'],
   ]

@@ -391,6 +391,39 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'takings that no account has got, though the key for cash has another picture since',
+    'Not in the accounts',
+    async ({ push, storedWithFirst, closeWithTakings }) => {
+      await closeWithTakings({ close_postings: undefined })
+      const [cash] = await storedWithFirst('pos_v3_payment_methods')
+      const data = { method_icon: 'x' }
+      await push({ entity: 'pos_v3_payment_methods', action: 'update', entity_id: cash?.id, data })
+    },
+  ],
+  [
+    'takings that their close has booked into an account of the cashier',
+    'Not in the accounts',
+    async ({ push, closeWithTakings }) => {
+      const account = { account_name: 'Box', account_type: 'Cash', status: 'active', opening_balance: 0 }
+      const { new_ids } = await push({ entity: 'account', action: 'create', local_id: 'box', data: account })
+      const closed_at = inHours(0)
+      await closeWithTakings({ closed_at, close_postings: { 'cash:1': 85_000 } })
+      const mark = {
+        register_number: 'REG-1',
+        closed_stretch: 'REG-1@opening',
+        register_closed_at: closed_at,
+      }
+      const data = {
+        type: 'Income',
+        amount: 85_000,
+        to_account_id: new_ids.box,
+        posting_key: 'cash:1',
+        ...mark,
+      }
+      await push({ entity: 'transaction', action: 'create', local_id: 'close', data })
+    },
+  ],
+  [
     'a drawer whose count is corrected to less after its close',
     'Rs. 85,000 · counted by',
     async ({ by, recount, closeWithTakings }) => {

@@ -1,19 +1,21 @@
 import { readCents, sumOf } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { linkedAccountId } from '../../../common/register/methodAccounts'
+import { linkedAccountId, parseExtraLedgerAccounts } from '../../../common/register/methodAccounts'
 import { floatCents } from '../../../common/register/planClose'
+import { isFullRole } from '../../../common/staff/permissions'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
+import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import { readBooked } from '../../records/effects/bookedByClose'
 import { countedMs, isClosed } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
-import { findAlike } from '../../records/effects/find'
+import { findAlike, isOfOtherBranch } from '../../records/effects/find'
 import { isListed } from '../../records/effects/listed'
 import { expenseOf, readPaid } from '../../records/effects/paidAtClose'
-import { findRecord, type RecordRow, toRecord } from '../../records/read'
+import { findRecord, findRecords, type RecordRow, toRecord } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
 
 const PARTS = ['cash', 'income', 'exp'] as const
@@ -39,7 +41,7 @@ function bookedCents({ type, amount, first_sum, deleted_at, deleted_by }: ShopRe
 /** What its account should have got: no close finds one that was taken off the lists while the drawer was open. */
 async function countedCents(queries: Queries, drawer: ShopRecord): Promise<number> {
   const [cash] = await findAlike(queries, 'pos_v3_payment_methods', drawer, { method_code: 'cash' })
-  const isLinked = cash && getApiDateTimeMs(cash.updated_at) < countedMs(drawer)
+  const isLinked = cash && getApiDateTimeMs(cash.linked_at ?? cash.created_at) < countedMs(drawer)
   // What a recalled one had booked before is in its claims only.
   if (!isLinked || drawer.recalled_at) return 0
   const account = await findRecord(queries, 'accounts', drawer.business_id, linkedAccountId(cash))
@@ -50,8 +52,24 @@ async function countedCents(queries: Queries, drawer: ShopRecord): Promise<numbe
   return wasThere ? readCents(drawer.closing_cash) - floatCents(drawer) : 0
 }
 
+/** What its close has booked, but for what went where nobody of the office looks for it. */
+async function bookedFor(queries: Queries, drawer: ShopRecord): Promise<ShopRecord[]> {
+  const rows = await readBooked(queries, drawer)
+  const accountOf = (row: ShopRecord) =>
+    Number(row.type === 'Expense' ? row.from_account_id : row.to_account_id) || 0
+  const methods = await findAlike(queries, 'pos_v3_payment_methods', drawer, {})
+  const named = new Set(methods.flatMap(one => [one, ...parseExtraLedgerAccounts(one)]).map(linkedAccountId))
+  const known = new Set<number>()
+  for (const account of await findRecords(queries, 'accounts', drawer.business_id, rows.map(accountOf))) {
+    const maker = Number(account.sent_by ?? account.created_by)
+    const isOffice = !maker || isFullRole((await findMemberById(queries, maker, drawer.business_id))?.role)
+    if (!isOfOtherBranch(account, drawer) && (isOffice || named.has(account.id))) known.add(account.id)
+  }
+  return rows.filter(row => partOfRow(row) === 'exp' || known.has(accountOf(row)))
+}
+
 async function missingCents(queries: Queries, drawer: ShopRecord): Promise<number> {
-  const booked = await readBooked(queries, drawer)
+  const booked = await bookedFor(queries, drawer)
   const claims = Object.entries<unknown>(Object(drawer.close_postings))
   const isInPart = claims.some(([key]) => key.includes('-overflow:'))
   const paid = new Map(isInPart ? [] : (await readPaid(queries, drawer)).map(one => [one.id, one.paid.cents]))
@@ -78,7 +96,7 @@ async function missingBeforeRecall(queries: Queries, drawer: ShopRecord, span: S
   const recall = readStoredList<CountChange>(drawer.count_changes).find(({ right }) => right === 'recall')
   const closed: ShopRecord = { ...drawer, ...Object(recall?.before) }
   if (!isClosed(closed) || closed.recalled_at || !isWithin(span, closed.closed_no)) return []
-  const booked = (await readBooked(queries, drawer)).filter(
+  const booked = (await bookedFor(queries, drawer)).filter(
     row => partOfRow(row) === 'cash' && row.register_closed_at === closed.closed_at,
   )
   const cents = (await countedCents(queries, closed)) - sumOf(booked, bookedCents)

@@ -14,8 +14,9 @@ import { paymentOf, readPaid } from './paidAtClose'
 export async function readBooked(queries: Queries, drawer: ShopRecord): Promise<ShopRecord[]> {
   const rows = await queries.query<RecordRow>(
     `select * from transactions
-      where business_id = $1 and data->>'closed_stretch' is not null and lower(data->>'register_number') = lower($2)`,
-    [drawer.business_id, extractRegisterNumber(drawer)],
+      where business_id = $1 and branch_id = $2
+        and data->>'closed_stretch' is not null and lower(data->>'register_number') = lower($3)`,
+    [drawer.business_id, drawer.branch_id, extractRegisterNumber(drawer)],
   )
   return rows.map(row => toRecord<'transactions'>(row))
 }

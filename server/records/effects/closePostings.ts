@@ -19,6 +19,8 @@ export function bookingClosesOnce(transactions: Effects): Effects {
       const rows = sent.map(row => (isPaidByCustomer(row) ? byHand(row) : row))
       const store = (some: NewRow[]) => transactions.create?.(records, some) ?? records.createAll(some)
       if (!rows.some(row => row.closed_stretch)) return store(rows)
+      // Waiting or cancelled, it would move nothing, and its close would count as booked.
+      for (const row of rows) if (row.closed_stretch) row.status = 'Completed'
       const created: ShopRecord[] = []
       const isOfSecondClose = secondCloses(records)
       for (const row of rows)
@@ -65,13 +67,14 @@ function secondCloses(records: RecordWriter): (row: NewRow) => Promise<boolean> 
   }
 
   /** The closes that stand in the ledger. */
-  async function closesOf(business_id: number, stretch: string) {
+  async function closesOf({ business_id, branch_id }: NewRow, stretch: string) {
     const known = booked.get(stretch)
     if (known) return known
     const rows = await records.query<{ closed_at: string }>(
       `select distinct data->>'register_closed_at' as closed_at from transactions
-        where business_id = $1 and data->>'closed_stretch' = $2 and data->>'register_closed_at' is not null and deleted_at is null`,
-      [business_id, stretch],
+        where business_id = $1 and branch_id = $2 and data->>'closed_stretch' = $3
+          and data->>'register_closed_at' is not null and deleted_at is null`,
+      [business_id, branch_id, stretch],
     )
     const closes = new Set<unknown>(rows.map(({ closed_at }) => closed_at))
     booked.set(stretch, closes)
@@ -88,7 +91,7 @@ function secondCloses(records: RecordWriter): (row: NewRow) => Promise<boolean> 
     const closedAt = String(register_closed_at)
     const isThis = closed_at && closed_at === register_closed_at
     // The register itself may be missing, or have come whole from both devices.
-    const closes = isThis ? booked.get(stretch) : await closesOf(row.business_id, stretch)
+    const closes = isThis ? booked.get(stretch) : await closesOf(row, stretch)
     if (closes && !isThis && [...closes].some(other => other !== closedAt)) return true
     closes?.add(closedAt)
     return false

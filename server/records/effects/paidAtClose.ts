@@ -15,7 +15,7 @@ import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import { isClosed } from './closeFigures'
 import type { Fields } from './effects'
-import { findAlike } from './find'
+import { findAlike, isOfOtherBranch } from './find'
 import { bookCountedCash, bookLatePayment, bookMissingTakings, payeeFields } from './lateTakings'
 import { transactions } from './ledger'
 
@@ -152,9 +152,10 @@ export async function completeClose(
 /** What a drawer paid to staff and suppliers, oldest first. */
 export async function readPaid(queries: Queries, register: ShopRecord) {
   const rows = await queries.query<RecordRow>(
-    `select * from expenses where business_id = $1 and deleted_at is null and data->>'cash_register_id' = $2
+    `select * from expenses
+      where business_id = $1 and branch_id = $2 and deleted_at is null and data->>'cash_register_id' = $3
       order by created_at, id`,
-    [register.business_id, extractRegisterNumber(register)],
+    [register.business_id, register.branch_id, extractRegisterNumber(register)],
   )
   const fromMs = getApiDateTimeMs(register.booked_from)
   return rows.flatMap(row => {
@@ -204,7 +205,9 @@ async function rowsOf(records: RecordWriter, expense: ShopRecord) {
   )
   return rows
     .map(row => toRecord<'transactions'>(row))
-    .filter(row => drawer && plainText(extractRegisterNumber(row)) === drawer)
+    .filter(
+      row => drawer && plainText(extractRegisterNumber(row)) === drawer && !isOfOtherBranch(row, expense),
+    )
 }
 
 interface Paid {

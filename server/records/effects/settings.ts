@@ -1,5 +1,5 @@
 import type { ShopRecord } from '../../../common/records/kinds'
-import { BUILT_IN_METHODS } from '../../../common/register/methodAccounts'
+import { BUILT_IN_METHODS, linkedAccountId } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
 import { Refusal } from '../../http/refusal'
 import { type RecordRow, toRecord } from '../read'
@@ -39,6 +39,8 @@ function withFewCodes<Sent extends Fields>(method: Sent): Sent {
 const TYPED = ['method_name', 'method_icon', 'shortcut', 'display_order', 'is_active']
 const methodByCode = knownBy('pos_v3_payment_methods', 'method_code')
 
+const isSameAccount = (...methods: [Fields, Fields]) => new Set(methods.map(linkedAccountId)).size === 1
+
 export const paymentMethods: Effects = {
   ...methodByCode,
   /** Whoever adds one that another device has added meanwhile was told that it is stored as typed. */
@@ -67,15 +69,17 @@ export const paymentMethods: Effects = {
   async afterChange(records, _before, after) {
     records.postpone(bookOncePaid, await findPaidBy(records, [after]))
   },
-  change(_records, method, changes) {
+  change(records, method, changes) {
     const { method_code: code = method.method_code, is_active, deleted_at } = changes
     const isLost = code !== method.method_code || deleted_at || is_active === false || is_active === 0
     if (isLost && BUILT_IN.includes(String(method.method_code)))
       throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
-    if (code === method.method_code) return withFewCodes(changes)
+    const isLinked = changes.ledger_account_id !== undefined && !isSameAccount(method, changes)
+    const linked = isLinked ? { linked_at: records.time.toISOString() } : {}
+    if (code === method.method_code) return withFewCodes({ ...changes, ...linked })
     // Tills that have not heard of the new code sell under this one, and older ones keep no list.
     const former_codes = [method.former_codes, changes.former_codes, method.method_code].flat()
-    return withFewCodes({ ...changes, former_codes })
+    return withFewCodes({ ...changes, ...linked, former_codes })
   },
 }
 

@@ -4,6 +4,7 @@ import { validateWorkDaySettings } from '../../../common/payroll/workDay'
 import type { EmployeeFields } from '../../../common/records/fields/employees'
 import { newLocalId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { plainText } from '../../../common/text/cleanText'
 import { formatBusinessDateYmd, toEpochMs } from '../../../common/time/time'
 import { readZone } from '../../vouchers/store'
 import { findRecord } from '../read'
@@ -24,12 +25,13 @@ async function openOfDay(records: RecordWriter, { employee_id, work_date }: Fiel
     'timecards',
     place,
     { employee_id, work_date },
-    `and coalesce(data->>'clock_out', '') = '' and data->>'status' is distinct from 'clocked_out' order by id limit 1`,
+    `and coalesce(data->>'clock_out', '') = '' and lower(data->>'status') is distinct from 'clocked_out' order by id limit 1`,
   )
   return card
 }
 
-export const isOpen = (card: Fields) => !card.clock_out && card.status !== 'clocked_out'
+/** Pay reads the status so, too. */
+export const isOpen = (card: Fields) => !card.clock_out && plainText(card.status) !== 'clocked_out'
 const isLater = (time: unknown, other: unknown) => toEpochMs(time) > toEpochMs(other)
 
 /** An entry by hand names its advance, an edit its pay settings, if only as 0 and null. */
