@@ -9,6 +9,7 @@ import type { Queries } from '../../database/database'
 import { findRecord, type RecordRow, toRecords } from '../read'
 import type { RecordWriter } from '../write'
 import type { Conflict, Fields } from './effects'
+import { isOfOtherBranch } from './find'
 
 const keyIn = (field: string) => `right(regexp_replace(data->>'${field}', '\\D', '', 'g'), 9)`
 /** As `customerPhoneKey`. */
@@ -78,7 +79,8 @@ export const onCreditCents = ({ payment_method, total_amount }: Fields) =>
 export async function findDebtorConflict(queries: Queries, sale: ShopRecord): Promise<Conflict | undefined> {
   const debtor = creditCentsOf(sale) > 0 ? await findDebtor(queries, sale) : undefined
   if (!debtor?.deleted_at) return undefined
-  const name = firstText(debtor.customer_name, debtor.full_name, 'Somebody')
+  const isStranger = debtor.kind === 'employees' && isOfOtherBranch(debtor, sale)
+  const name = firstText(debtor.customer_name, isStranger ? '' : debtor.full_name, 'Somebody')
   return {
     stored: { deleted_at: debtor.deleted_at },
     wanted: { deleted_at: null },
