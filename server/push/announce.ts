@@ -1,4 +1,4 @@
-import { creditCentsOf } from '../../common/customers/credit'
+import { groupBy } from '../../common/groupBy'
 import { formatRupeesCompact, readCents } from '../../common/money'
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
@@ -15,6 +15,7 @@ import type { Session } from '../accounts/sessions'
 import { presentAsker } from '../database/askers'
 import type { Database, Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { pauses } from '../http/pauses'
 import { fairTurns } from '../http/turns'
 import { knowsCloses } from '../records/effects/bookedByClose'
 import { findDebtor } from '../records/effects/debtors'
@@ -256,15 +257,15 @@ async function writeNotices(
   const branches = await listRecords(database, 'branches', businessId)
   const timeZone = getBusinessTimeZone(business?.timezone || null)
   const sender = firstText(await findPersonName(database, senderId), 'somebody')
-  const accounts = await readAccounts(database, businessId)
-  const own = accounts.filter(({ id }) => id === senderId)
-  // An account that several share is nobody's name.
-  const isShared = own.filter(one => one.is_employee).length > 1
-  const isSenders = (name: string) =>
-    own.some(one => one.name === comparedName(name) && !(isShared && one.is_employee))
+  const staff = await readStaff(database, businessId, senderId, news)
   const notices: Notice[] = []
   const late: Notice[] = []
-  const refunds = news.filter(({ kind }) => kind === 'refunds').map(({ record }) => record)
+  // A push may bring tens of thousands.
+  const refunds = groupBy(
+    news.flatMap(({ kind, record }) => (kind === 'refunds' ? record : [])),
+    ({ local_id }) => local_id,
+  )
+  const receipts = new Map(news.map(one => [one.kind === 'sales' && String(one.record.refund_id), one]))
   const failed = new Set<Notice>()
   const isBookedByClose = knowsCloses(database)
   const unreadable = (error: unknown) => {
@@ -280,8 +281,11 @@ async function writeNotices(
     placeOf: card => branches.find(({ id }) => id === card.branch_id)?.branch_name ?? '',
   })
   for (const notice of await changedPay.catch(unreadable)) gather(late, notice)
+  const pause = pauses()
   for (const happening of news)
     try {
+      // There may be tens of thousands, for which nothing is asked.
+      await pause()
       const { record, before } = happening
       if (!before && happening.kind === 'transactions' && (await isBookedByClose(record))) continue
       const branch = branches.find(({ id }) => id === record.branch_id)
@@ -289,22 +293,20 @@ async function writeNotices(
       const formerNames = before ? await readNames(database, happening.kind, before) : {}
       const linkedName =
         happening.kind === 'sales' && isRefundReceipt(record)
-          ? firstText(takeRefundOf(record, refunds)?.refund_number)
+          ? firstText(takeRefundOf(record, refunds.get(String(record.refund_id)))?.refund_number)
           : `${firstText(names.bookedOn, ...NAMED_BY.map(field => names[field]))}${await wordsOfUnpaid(database, happening)}`
-      const isInOtherName = namesOther(record, senderId, accounts, isOwner)
+      const isInOtherName = namesOther(record, senderId, staff, isOwner)
       const tokens = readCents(record.total_amount) < 0 ? await readTokens(database, happening) : ''
-      const receipt =
-        happening.kind === 'refunds' &&
-        news.find(({ kind, record: one }) => kind === 'sales' && isReceiptOf(one, record))
+      const receipt = happening.kind === 'refunds' ? receipts.get(String(record.local_id)) : undefined
       const givenBack =
-        receipt && creditCentsOf(receipt.record) < 0
+        receipt && isReceiptOf(receipt.record, record)
           ? wordsOfGivenBack(receipt.record, await readNames(database, 'sales', receipt.record))
           : ''
       const holder = await findHolder(database, happening)
       const surroundings = {
         ...{ timeZone, linkedName, names, formerNames, tokens, givenBack, sender, isInOtherName },
-        doer: holder && !isSenders(holder) ? `${sender}, drawer of ${holder}` : sender,
-        isOwn: isSenders(linkedName),
+        doer: holder && !staff.isSenders(holder) ? `${sender}, drawer of ${holder}` : sender,
+        isOwn: staff.isSenders(linkedName),
       }
       const told = noticesOf(happening, surroundings, branch?.branch_name ?? '')
       if (isLate(happening)) for (const notice of told) gather(late, notice)
@@ -327,27 +329,50 @@ interface Account {
 const LETTERS_OF_A_NAME = 200
 const comparedName = (name: unknown) => plainText(name).slice(0, LETTERS_OF_A_NAME)
 
-/** Those of a business, by each name that tills may print of them. */
-const readAccounts = (queries: Queries, businessId: number) =>
-  queries.query<Account>(
-    `select people.id, left(lower(trim(name)), $2) as name, false as is_employee
-       from people, unnest(array[full_name, username]) as name
-      where people.id in (select (data->>'user_id')::bigint from business_users where business_id = $1)
-      union
-     select case when data->>'linked_user_id' ~ '^[1-9][0-9]{0,15}$' then (data->>'linked_user_id')::bigint end,
-            left(lower(trim(coalesce(data->>'full_name', data->>'name'))), $2), true
-       from employees where business_id = $1 and deleted_at is null`,
-    [businessId, LETTERS_OF_A_NAME],
+const makersOf = ({ cashier_id, created_by }: ShopRecord) => [cashier_id, created_by].map(Number)
+
+/** Whom these records name of a business, which may have tens of thousands, by each name that tills may print of them. */
+async function readStaff(queries: Queries, businessId: number, senderId: number, news: readonly Happening[]) {
+  const records = news.map(({ record }) => record)
+  const accounts = await queries.query<Account>(
+    `with accounts as (
+       select people.id, left(lower(trim(name)), $2) as name, false as is_employee
+         from people, unnest(array[full_name, username]) as name
+        where people.id in (select (data->>'user_id')::bigint from business_users where business_id = $1)
+        union
+       select case when data->>'linked_user_id' ~ '^[1-9][0-9]{0,15}$' then (data->>'linked_user_id')::bigint end,
+              left(lower(trim(coalesce(data->>'full_name', data->>'name'))), $2), true
+         from employees where business_id = $1 and deleted_at is null)
+     select * from accounts where id in (select unnest($3::bigint[])) or name in (select unnest($4::text[]))`,
+    [
+      businessId,
+      LETTERS_OF_A_NAME,
+      [...new Set([senderId, ...records.flatMap(makersOf).filter(isServerId)])],
+      [...new Set(records.map(record => comparedName(cashierOf(record))))],
+    ],
   )
+  const own = accounts.filter(({ id }) => id === senderId)
+  // An account that several share is nobody's name.
+  const isShared = own.filter(one => one.is_employee).length > 1
+  const senders = new Set(own.filter(one => !(isShared && one.is_employee)).map(({ name }) => name))
+  return {
+    isSenders: (name: string) => senders.has(comparedName(name)),
+    ownNames: new Set(own.map(({ name }) => name)),
+    names: new Set(accounts.map(({ name }) => name)),
+    /** Of those who have no account. */
+    pinNames: new Set(accounts.flatMap(({ id, name }) => (id === null ? name : []))),
+    ids: new Set(accounts.map(({ id }) => id)),
+  }
+}
+
+type Staff = Awaited<ReturnType<typeof readStaff>>
 
 /** Or somebody whom nobody knows: only an owner may call his staff as he likes. */
-function namesOther(record: ShopRecord, senderId: number, accounts: Account[], isOwner: boolean): boolean {
+function namesOther(record: ShopRecord, senderId: number, staff: Staff, isOwner: boolean): boolean {
   const name = comparedName(cashierOf(record))
-  if (accounts.some(one => one.id === senderId && one.name === name)) return false
-  const ids = [record.cashier_id, record.created_by].map(Number)
-  const isStaffs = accounts.some(one => one.id === null && one.name === name)
-  const isFree = isStaffs || (isOwner && accounts.every(one => one.name !== name))
-  return !isFree || accounts.some(({ id }) => id !== null && id !== senderId && ids.includes(id))
+  if (staff.ownNames.has(name)) return false
+  const isFree = staff.pinNames.has(name) || (isOwner && !staff.names.has(name))
+  return !isFree || makersOf(record).some(id => id !== senderId && staff.ids.has(id))
 }
 
 /** A drawer may give back for an online order what none has taken. */
@@ -376,7 +401,7 @@ const isReceiptOf = (receipt: ShopRecord, { local_id, amount }: ShopRecord) =>
   local_id === String(receipt.refund_id) && readCents(amount) === -readCents(receipt.total_amount)
 
 /** Of the refunds that came with them, each speaks for the one receipt of its sum. */
-function takeRefundOf(receipt: ShopRecord, refunds: ShopRecord[]): ShopRecord | undefined {
+function takeRefundOf(receipt: ShopRecord, refunds: ShopRecord[] = []): ShopRecord | undefined {
   const place = refunds.findIndex(refund => isReceiptOf(receipt, refund))
   return place < 0 ? undefined : refunds.splice(place, 1)[0]
 }

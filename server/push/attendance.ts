@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { groupBy } from '../../common/groupBy'
 import { formatQuantity, formatRupeesCompact } from '../../common/money'
 import { payOfTimecards } from '../../common/payroll/salaryReport'
 import type { ShopRecord } from '../../common/records/kinds'
@@ -57,8 +58,9 @@ export async function payNotices(
   const was = [...before.values()].flatMap(card => card ?? [])
   const now = [...after.values()].filter(card => !card.deleted_at)
   const notices: Notice[] = []
+  const [byOwner, formerByOwner] = [now, was].map(cards => groupBy(cards, ownerOf))
   for (const owner of new Set([...now, ...was].map(ownerOf))) {
-    const [his, former] = [now, was].map(cards => cards.filter(card => ownerOf(card) === owner))
+    const [his, former] = [byOwner?.get(owner), formerByOwner?.get(owner)]
     const all = [...(his ?? []), ...(former ?? [])]
     const days = all.map(card => String(card.work_date ?? '')).sort()
     const words = [his, former].map((cards = []) => wordsOf(cards, timeZone))

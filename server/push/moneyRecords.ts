@@ -2,8 +2,7 @@ import { accountDetailsOf, isSuppliersAccount } from '../../common/banks/payees'
 import { formatQuantity, formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import { isCancelled } from '../../common/payroll/loans'
-import { getEmployeePayRates } from '../../common/payroll/payRates'
-import { allowancesOf } from '../../common/payroll/payTerms'
+import { getEmployeePayRates, getEmployeePaySettings } from '../../common/payroll/payRates'
 import { sumToCents } from '../../common/payroll/rounding'
 import { KINDS, type Kind, localIdField } from '../../common/records/kinds'
 import { mainDeductionsOf, parseExtraLedgerAccounts } from '../../common/register/methodAccounts'
@@ -37,6 +36,8 @@ const payOf = ({ category }: Fields) =>
   ['salary', 'supplier payment'].includes(plainText(category)) ? `as ${plainText(category)}` : ''
 const toAccount = ({ cheque_account_number: number }: Fields) => (number ? `to account ${number}` : '')
 const ofLedger = [paidBy(''), ({ type }: Fields) => plainText(type), statusOf, toAccount]
+/** The other word alone moves no account. */
+const ofEntry = ({ status }: Fields) => (plainText(status) ? '' : 'without status')
 
 const named = (name: string, value: unknown) => (value ? `${name} ${value}` : '')
 
@@ -64,7 +65,11 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
     facts: [paidBy('cash'), payOf],
   },
   customer_payments: { told: ['credit_payments', 'Payment', 'customers'], sum: 'amount', facts: ofLedger },
-  transactions: { told: ['expenses', 'Ledger entry', 'accounts'], sum: 'amount', facts: ofLedger },
+  transactions: {
+    told: ['expenses', 'Ledger entry', 'accounts'],
+    sum: 'amount',
+    facts: [...ofLedger, ofEntry],
+  },
   supplier_bills: {
     told: ['supplier_bills', 'Supplier bill', 'bills'],
     name: 'bill_number',
@@ -92,7 +97,10 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
       employee => `${formatRupeesCompact(employee.basic_pay ?? employee.salary)} a month`,
       employee => `${formatRupeesCompact(getEmployeePayRates(employee).rate)} an hour`,
       employee => `${formatRupeesCompact(getEmployeePayRates(employee).otRate)} for overtime`,
-      employee => `${formatRupeesCompact(sumToCents(allowancesOf(employee), one => one.amount))} allowances`,
+      employee => {
+        const paid = getEmployeePaySettings(employee).allowancesList
+        return `${formatRupeesCompact(sumToCents(paid, one => one.amount))} allowances`
+      },
       workDayOf,
       ({ leave_per_month }) => `${Number(leave_per_month) || 0} days of leave a month`,
       employee => (getEmployeePayRates(employee).epfEtfEnabled ? 'with EPF / ETF' : 'without EPF / ETF'),

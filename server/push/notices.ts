@@ -167,6 +167,14 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   return told
 }
 
+/** Where this is below 0, cash takes its place. */
+const newTakings = ({ record, before }: Happening): CashEntry[] => {
+  const known = new Set(readCashEntries(before?.other_takings).map(entryKeyOf))
+  return readCashEntries(record.other_takings).filter(
+    one => readCents(one.amount) < 0 && !one.late_no && !known.has(entryKeyOf(one)),
+  )
+}
+
 /** What somebody has just taken out of a drawer. What other drawers and the count say of it is told in the evening. */
 function newCashOuts({ record, before }: Happening): CashEntry[] {
   const isNew = (list: 'cash_outs' | 'ended_parts') => {
@@ -193,6 +201,16 @@ function ofRegister(happening: Happening, surroundings: Surroundings): Told[] {
     const parts = [money(amount), text(reason), register, `by ${surroundings.doer}`]
     return ['expenses', 'Cash out', 'cashRegistry', parts]
   })
+  for (const { amount, method, reason } of newTakings(happening)) {
+    const parts = [
+      money(toRupees(-readCents(amount))),
+      text(method),
+      text(reason),
+      register,
+      `by ${surroundings.doer}`,
+    ]
+    told.push(['expenses', 'Takings lowered', 'cashRegistry', parts])
+  }
   if (!before) {
     const parts = [register, named('opening cash', money(openingOf(record))), by]
     told.push(['cash_register_opened', 'Cash register opened', 'cashRegistry', parts])

@@ -69,6 +69,32 @@ test('a sale is told once, to those who run the business and want to hear of it'
   expect(others.flatMap(({ messages }) => messages)).toEqual([])
 })
 
+test('thousands of bills in a shop of very many staff are told in steps', { timeout: 60_000 }, async () => {
+  const { owner, server, businessId, push, phone } = await shopWithPhone()
+  await owner.call('PUT', `${PATH}/preferences`, { sales: true })
+  const employee = create('employee', { full_name: 'Kamala' })
+  await push([employee])
+  await server.database.query(
+    `insert into records (kind, business_id, branch_id, local_id, created_at, updated_at, created_no, change_no, changed_at, data)
+     select kind, business_id, branch_id, local_id || n, created_at, updated_at, created_no, change_no, changed_at,
+            data || jsonb_build_object('full_name', repeat('x', 150) || n)
+       from records, generate_series(1, 50000) n where kind = 'employees' and business_id = $1`,
+    [businessId],
+  )
+  const bills = Array.from({ length: 2000 }, (_, n) =>
+    sale(0, 1, { cashier_name: 'y'.repeat(150) + n, items: [] }),
+  )
+  let [longest, since] = [0, performance.now()]
+  const timer = setInterval(() => {
+    longest = Math.max(longest, performance.now() - since)
+    since = performance.now()
+  }, 1)
+  onTestFinished(() => clearInterval(timer))
+  await push(bills)
+  await expect.poll(() => phone.messages.length, { timeout: 30_000 }).toBeGreaterThan(50)
+  expect(longest).toBeLessThan(300)
+})
+
 test('what nobody can read any more is told as one, and others hear at once', async () => {
   const [many, one] = [await shopWithPhone(), await shopWithPhone()]
   const customers = Array.from({ length: 1000 }, () => create('supplier', { supplier_name: 'Perera' }))
@@ -712,6 +738,8 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
   // Older tills give entries no name.
   for (const amount of [300, 4000])
     await push([change({ cash_outs: [{ amount, reason: 'Change', created_at: '2026-01-02' }] })], { by })
+  const back = { ...out('c', -70, 'Edited bill #8'), method: 'card' }
+  await push([change({ other_takings: [back, out('d', 60, 'Edited bill #9')] })], { by })
   await push([change({ cash_outs: moved, status: 'closed', closing_cash: 10 })], { by })
   const [{ id } = {}] = await stored('cash_registers')
   const path = `/api/v1/cash-registry/${id}/recall?business_id=${businessId}&branch_id=${branchId}`
@@ -726,6 +754,7 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
       `Expense · shop main branch: Tea · Rs. 80 · ${whose}`,
       `Cash out · shop main branch: Rs. 300 · Change · REG-1 · ${whose}`,
       `Cash out · shop main branch: Rs. 4,000 · Change · REG-1 · ${whose}`,
+      `Takings lowered · shop main branch: Rs. 70 · card · Edited bill #8 · REG-1 · ${whose}`,
       expect.stringMatching('Cash register closed'),
       `Cash register opened again: REG-1 · counted Rs. 10 · of Kamala · by ${username}`,
     ])
@@ -1941,6 +1970,7 @@ test('whatever makes other money of a record is told with who did it, however la
   // biome-ignore format: one to a line, as a table
   const cases: [entity: string, data: object, same: object, change: object, told: string][] = [
     ['transaction', income, { amount: '50', customer_name: 'Asha' }, { status: 'Cancelled' }, 'Payment changed: Asha · now Rs. 50 cancelled · was Rs. 50 completed'],
+    ['transaction', { ...payment, amount: 60 }, { notes: 'x' }, { status: ' ', cheq_status: 'Completed' }, 'Ledger entry changed: Lanka Soap · now Rs. 60 without status · was Rs. 60'],
     ['customer_payment', cheque, { notes: 'x' }, { cheq_status: 'Cleared' }, 'Payment changed: Asha · now Rs. 70 cleared · was Rs. 70 bounced'],
     ['transaction', payment, { status: 'completed' }, { from_account_id: bank }, 'Ledger entry changed: Lanka Soap · now Rs. 50 from Bank · was Rs. 50 from Safe'],
     ['expense', { category: 'Salary', amount: 20, ...his }, { employee_id: idOf(people[0]) }, hers, 'Expense changed: Salary · now Rs. 20 of Nimal · was Rs. 20 of Kamala'],
@@ -1955,6 +1985,7 @@ test('whatever makes other money of a record is told with who did it, however la
     ['salary_payment', { amount: 40, ...his }, { amount: '40' }, { amount: 4 }, 'Salary payment changed: Kamala · now Rs. 4 · was Rs. 40'],
     ['supplier_bill', { bill_number: 'B1', bill_amount: 10, supplier_id: soap }, { bill_date: '2026-01-03' }, { supplier_id: tea }, 'Supplier bill changed: B1 · now Rs. 10 of Ceylon Tea · was Rs. 10 of Lanka Soap'],
     ['employee', { full_name: 'Piyal', rate: 500 }, { rate: '500', position: 'Cook' }, { rate: 700 }, 'Pay changed: Piyal · now Rs. 700 an hour · was Rs. 500 an hour'],
+    ['employee', { full_name: 'Ravi', allowances: [{ name: 'Travel', amount: 10 }] }, { position: 'Cook' }, { allowances: [{ name: 'Travel', amount: 30 }, { name: 'x', amount: -20 }] }, 'Pay changed: Ravi · now Rs. 30 allowances · was Rs. 10 allowances'],
     ['employee', { full_name: 'Sunil', rate: 500, break_enabled: true, break_hours: 1 }, { ot_enabled: true }, { break_enabled: false, epf_etf_enabled: true }, 'Pay changed: Sunil · now 8 h a day and overtime after 8 h with EPF / ETF · was 8 h a day less 1 h break and overtime after 9 h without EPF / ETF'],
     ['bank_account_profile', { account_details: { account_holder_name: 'Lanka', account_number: '111' } }, { user_id: null }, { account_details: { account_holder_name: 'Lanka', account_number: '999' } }, 'Bank account changed: now account 999 of Lanka · was account 111 of Lanka'],
     ['bank_account_profile', { account_details: { ...mills, account_holder_type: 'other' } }, { user_id: null }, { account_details: { ...mills, supplier_id: 7 } }, 'Bank account changed: now for a supplier supplier no. 7'],

@@ -756,6 +756,33 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a part payment that another drawer is said to have taken, though it has no name',
+    'Taken at another drawer, but in none',
+    async ({ change, close, entry }) => {
+      const { local_id, ...nameless } = entry('', 'Part payment taken at another drawer')
+      await change('REG-1', { cash_outs: [nameless] })
+      await close()
+    },
+  ],
+  [
+    'what went out for an edit of a small bill that no drawer has sold',
+    'Drawer REG-1 "Edited bill #R7"',
+    async ({ sell, change, close, entry }) => {
+      await sell('R7', { total_amount: 10, payment_method: 'card', cash_register_id: null })
+      await change('REG-1', { cash_outs: [entry('o', 'Edited bill #R7')] })
+      await close()
+    },
+  ],
+  [
+    'a part payment that has ended in its own drawer, where nothing was sold',
+    'Part payment ended without a sale',
+    async ({ change, close, entry }) => {
+      await change('REG-1', { cash_ins: [entry('k', PART)] })
+      await change('REG-1', { ended_parts: [{ local_id: 'k-ended', created_at: inHours(-0.2) }] })
+      await close()
+    },
+  ],
+  [
     'what an edit is said to have brought into another drawer, which lists none of it',
     'Drawer REG-1 "Edited bill #A1"',
     async ({ sell, change, close, entry }) => {
@@ -904,6 +931,18 @@ test.each(['before', 'after'])(
     ])
   },
 )
+
+test('part payments that end in their own drawer with a sale, or with the edit of an older bill, accuse nobody', async () => {
+  const { change, close, sell, entry, evening } = await shopWithDrawer()
+  await change('REG-1', {
+    cash_ins: [entry('k', PART, -1), entry('l', PART, -1), entry('e', 'Edited bill #A0')],
+  })
+  await sell('A1')
+  const ended = (name: string) => entry(`${name}-ended`, 'Part payment taken at another drawer')
+  await change('REG-1', { ended_parts: [ended('k'), ended('l')] })
+  await close('REG-1', { closing_cash: 171_000 })
+  expect(await evening()).toEqual([])
+})
 
 test('two edits from before a count that lacks a little accuse nobody when one arrives after it', async () => {
   const { server, businessId, push, open, change, close, sell, entry, stored } = await shopWithDrawer()

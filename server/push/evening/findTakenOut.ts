@@ -6,6 +6,7 @@ import {
   cashCentsOf,
   changeEntries,
   endKeyOf,
+  GIVEN_BACK,
   isCardEntry,
   movedCents,
   movedMs,
@@ -22,7 +23,13 @@ import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFig
 import type { Fields } from '../../records/effects/effects'
 import { findPersonName } from '../../records/effects/firstSum'
 import { findPartPayments } from '../../records/effects/heldBills'
-import { countedElsewhere, entriesOf, moveOf, sumsOfMoves } from '../../records/effects/intoDrawers'
+import {
+  countedElsewhere,
+  entriesOf,
+  isOfOrder,
+  moveOf,
+  sumsOfMoves,
+} from '../../records/effects/intoDrawers'
 import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
@@ -46,16 +53,26 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     span.slice(0, 2),
   )
   const isNew = ({ late_no }: CashEntry) => isWithin(span, late_no)
-  const [taken, replaced]: [Stray[], Stray[]] = [[], []]
+  const [taken, replaced, unsold]: [Stray[], Stray[], Stray[]] = [[], [], []]
   const halves: Half[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
     const outs = readCashEntries(drawer.cash_outs).filter(entry => isNew(entry) && !isCardEntry(entry))
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
     const itsHalves = halvesOf(drawer, span)
-    if (outs.length + ends.length + itsHalves.length === 0 || !(await isCounting(queries, drawer))) continue
+    const isCounted = isClosed(drawer) && isWithin(span, drawer.closed_no)
+    const open = readCashEntries(drawer.ended_parts).filter(
+      ({ late_no, reason }) => isCounted && !late_no && reason !== GIVEN_BACK,
+    )
+    if (
+      outs.length + ends.length + open.length + itsHalves.length === 0 ||
+      !(await isCounting(queries, drawer))
+    )
+      continue
     halves.push(...itsHalves)
     if (isUncounted(drawer)) continue
+    for (const { amount, sent_by } of await notSold(queries, drawer, open))
+      unsold.push({ ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by })
     const told = outs.filter(out => !out.bill_id)
     for (const { amount, reason, sent_by, bill_id } of [
       ...outs.filter(out => out.bill_id),
@@ -69,6 +86,8 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
   }
   return [
     { title: 'Cash out told after a close', taken },
+    // Its drawer expects it no more.
+    { title: 'Part payment ended without a sale', done: 'told', taken: unsold },
     {
       title: 'Taken at another drawer, but in none',
       done: 'told',
@@ -120,7 +139,7 @@ async function findLacking(queries: Queries, halves: readonly Half[]): Promise<S
     )
     for (const [move, { drawer, entry }] of moves) {
       const sum = sums.get(move)
-      if (!sum || sum.cents >= 0 || (await isOfNoDrawer(queries, drawer, entry))) continue
+      if (!sum || sum.cents >= 0 || (await isOfNoDrawer(queries, drawer, entry, -sum.cents))) continue
       // Then whoever has told of the payment has kept it.
       const [part] = sum.isTaken ? [] : await findPartPayments(queries, drawer, [moveOf(entry)[1]])
       const names: string[] = []
@@ -137,14 +156,27 @@ async function findLacking(queries: Queries, halves: readonly Half[]): Promise<S
 }
 
 /** What is given back for the bill of an online order, say, no drawer has taken. */
-async function isOfNoDrawer(queries: Queries, { business_id, branch_id }: ShopRecord, { reason }: CashEntry) {
+async function isOfNoDrawer(
+  queries: Queries,
+  { business_id, branch_id }: ShopRecord,
+  { reason }: CashEntry,
+  cents: number,
+) {
   if (!reason?.startsWith(reasonOfEdit(''))) return false
-  const bills = await queries.query<Row>(
-    `select ${COLUMNS}, data->>'cash_register_id' as cash_register_id from sales
+  const bills = await queries.query<Row & Fields>(
+    `select ${COLUMNS}, data->>'cash_register_id' as cash_register_id, data->'original_bill_data' as former from sales
       where business_id = $1 and branch_id = $2 and data->>'sale_number' = $3`,
     [business_id, branch_id, reason.slice(reasonOfEdit('').length)],
   )
-  return bills.some(bill => !wasSoldAtRegister(bill))
+  for (const bill of bills) {
+    if (wasSoldAtRegister(bill)) continue
+    // Anybody can send a small one of that number. What was ordered online may have been paid otherwise.
+    const sums = [bill, { ...bill, ...Object(bill.former) }]
+    const isOrder = await isOfOrder(queries, bill)
+    const paid = sums.map(one => (isOrder ? readCents(one.total_amount) : withCash(one).cents))
+    if (Math.max(...paid) >= cents) return true
+  }
+  return false
 }
 
 /** Each takes a look at all drawers. */
@@ -196,6 +228,12 @@ async function notSold(queries: Queries, drawer: ShopRecord, ends: readonly Cash
       times: [bill.made_at, bill.created_at, edit_made_at, edited_at].map(toEpochMs),
     }
   })
+  // An older bill lies in its own drawer, and only what its edit brought in this one.
+  const edits = readCashEntries(drawer.cash_ins).filter(one => one.reason?.startsWith(reasonOfEdit('')))
+  const paid = [
+    ...sold,
+    ...edits.map(one => ({ cents: cashCentsOf([one]), no: Infinity, times: [movedMs(one)] })),
+  ]
   const found: CashEntry[] = []
   for (const end of ends) {
     const endedMs = movedMs(end)
@@ -205,14 +243,13 @@ async function notSold(queries: Queries, drawer: ShopRecord, ends: readonly Cash
       endKeyOf(local_id) === end.local_id &&
       !(late_no && Number(end.late_no) - late_no < TOGETHER)
     const cents = cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart))
-    const bill = sold.find(
-      one =>
-        one.no > Number(end.closed_no ?? 0) &&
-        one.cents >= cents &&
-        one.times.some(ms => Math.abs(ms - endedMs) < MINUTE_MS),
+    const near = paid.filter(
+      one => one.no > Number(end.closed_no ?? 0) && one.times.some(ms => Math.abs(ms - endedMs) < MINUTE_MS),
     )
-    if (bill) bill.cents -= cents
-    else if (cents > 0) found.push({ ...end, amount: toRupees(cents) })
+    const bill = near.find(one => one.cents >= cents) ?? near.toSorted((a, b) => b.cents - a.cents)[0]
+    const soldCents = Math.min(cents, bill?.cents ?? 0)
+    if (bill) bill.cents -= soldCents
+    if (cents > soldCents) found.push({ ...end, amount: toRupees(cents - soldCents) })
   }
   return found
 }

@@ -8,7 +8,7 @@ import {
   withFewNames,
   withoutManyPictures,
 } from '../../../common/records/soundRecord'
-import { changeEntries } from '../../../common/register/registerCash'
+import { changeEntries, entryKeyOf } from '../../../common/register/registerCash'
 import { readPaymentSplit } from '../../../common/sale/classification'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredJson } from '../../../common/text/storedJson'
@@ -99,6 +99,8 @@ function withTrueTimes(
       ...changeEntries(fields, entries =>
         entries.map(({ late_no, closed_no, sent_by, bill_id, held_until, ...entry }) => ({
           ...entry,
+          // Older tills give none. What moved between two drawers is found by it.
+          local_id: entry.local_id || entryKeyOf(entry).slice(0, LONGEST_ID),
           // Whatever name it has.
           sent_by: personId,
           // Where a clock was set back, the close has written its own time.
