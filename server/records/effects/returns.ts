@@ -143,9 +143,18 @@ export async function returnsUpTo(
   last: ShopRecord,
   saleId: unknown,
 ): Promise<EarlierReturn[]> {
-  const tokens = await tokensUpTo(records, last, saleId)
-  return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(productsOf)]
+  const returns = await refundsUpTo(records, last, saleId)
+  const pause = pauses()
+  for (const token of await tokensUpTo(records, last, saleId)) {
+    if (returns.length > MOST_RETURNED) break
+    for (const one of productsOf(token)) returns.push(one)
+    await pause()
+  }
+  return returns
 }
+
+/** Far more than any bill has sold. */
+const MOST_RETURNED = 50_000
 
 type Sums = ReturnSums<ShopRecord>
 export type Goods = Awaited<ReturnType<typeof readGoods>>
@@ -354,11 +363,14 @@ export async function markExchanged(
 ): Promise<void> {
   const { soldAs } = returnCounter(lines)
   const taken = new Map<ShopRecord | undefined, unknown>()
-  for (const token of tokens)
+  const pause = pauses()
+  for (const token of tokens) {
     for (const one of productsOf(token)) {
       const line = soldAs(one)?.line
       taken.set(line, taken.get(line) ?? token.token_id)
     }
+    await pause()
+  }
   await records.updateAll(
     'sale_items',
     lines
