@@ -1,4 +1,6 @@
 import { accountDetailsOf, isSuppliersAccount } from '../../common/banks/payees'
+import { accountEntryOf } from '../../common/customers/balance'
+import { sideOfPayment, sidesOfTransaction } from '../../common/ledger/accountBalance'
 import { formatQuantity, formatRupeesCompact, readCents, sumOf, toRupees } from '../../common/money'
 import type { NotificationCategory } from '../../common/notifications/preferences'
 import { isCancelled } from '../../common/payroll/loans'
@@ -21,6 +23,8 @@ interface MoneyRecord {
   sum?: string
   /** How it was paid, and what else decides whether it counts. */
   facts: ((one: Fields) => string)[]
+  /** By the rules of the accounts. Two records may read the same, and one of them count. */
+  countsIn?: (one: Fields) => string[]
 }
 
 /** Both stand there for a cheque, mostly with the same word. */
@@ -36,8 +40,6 @@ const payOf = ({ category }: Fields) =>
   ['salary', 'supplier payment'].includes(plainText(category)) ? `as ${plainText(category)}` : ''
 const toAccount = ({ cheque_account_number: number }: Fields) => (number ? `to account ${number}` : '')
 const ofLedger = [paidBy(''), ({ type }: Fields) => plainText(type), statusOf, toAccount]
-/** The other word alone moves no account. */
-const ofEntry = ({ status }: Fields) => (plainText(status) ? '' : 'without status')
 
 const named = (name: string, value: unknown) => (value ? `${name} ${value}` : '')
 
@@ -64,11 +66,20 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
     sum: 'amount',
     facts: [paidBy('cash'), payOf],
   },
-  customer_payments: { told: ['credit_payments', 'Payment', 'customers'], sum: 'amount', facts: ofLedger },
+  customer_payments: {
+    told: ['credit_payments', 'Payment', 'customers'],
+    sum: 'amount',
+    facts: ofLedger,
+    countsIn: one => [
+      ...(sideOfPayment(one).cents ? ['its account'] : []),
+      ...(accountEntryOf('customer_payments', one)?.dueCents ? ['the debt'] : []),
+    ],
+  },
   transactions: {
     told: ['expenses', 'Ledger entry', 'accounts'],
     sum: 'amount',
-    facts: [...ofLedger, ofEntry],
+    facts: ofLedger,
+    countsIn: one => (sidesOfTransaction(one)[0].cents ? ['its account'] : []),
   },
   supplier_bills: {
     told: ['supplier_bills', 'Supplier bill', 'bills'],
@@ -145,6 +156,17 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
         const ids = parseExtraLedgerAccounts(method).map(one => one.ledger_account_id)
         return named('beside account no.', ids.join(' and '))
       },
+      method => {
+        const paying = (name: 'deduct_salary' | 'deduct_supplier_payment') =>
+          parseExtraLedgerAccounts(method).flatMap(one => (one[name] ? one.ledger_account_id : []))
+        const [salaries, suppliers] = [paying('deduct_salary'), paying('deduct_supplier_payment')]
+        return [
+          named('with salaries by account no.', salaries.join(' and ')),
+          named('with suppliers by account no.', suppliers.join(' and ')),
+        ]
+          .filter(Boolean)
+          .join(' ')
+      },
       method => (mainDeductionsOf(method).deduct_supplier_payment ? 'less payments to suppliers' : ''),
       method => (mainDeductionsOf(method).deduct_salary ? 'less salaries' : ''),
       // Cashiers press a key by its name, and count only what was paid by cash.
@@ -173,7 +195,7 @@ const ownersOf = (kind: Kind) =>
 
 /** The server's id may come later than the local one, and never goes again. */
 function isSameOwner(name: string, now: Fields, before: Fields): boolean {
-  if (before[name]) return String(now[name]) === String(before[name])
+  if (before[name] || now[name]) return String(now[name]) === String(before[name])
   const [local, formerLocal] = [now, before].map(({ [localIdField(name)]: id }) => id || null)
   return local === formerLocal && Boolean(local || !now[name])
 }
@@ -207,7 +229,13 @@ export function changedMoney(
         ownerWords(name, before, formerNames),
       ]),
   ]
-  if (sums[0] === sums[1] && others.length === 0) return null
+  if (sums[0] === sums[1] && others.length === 0) {
+    const places = [record, before].map(
+      one => `counted in ${money.countsIn?.(one).join(' and ') || 'nothing'}`,
+    )
+    if (places[0] === places[1]) return null
+    others.push(places)
+  }
   const [now = '', was = ''] = [0, 1].map(side =>
     [sums[side], ...others.map(words => words[side])].filter(Boolean).join(' '),
   )

@@ -42,7 +42,8 @@ async function compareWithPlan(queries: Queries, entry: ShopRecord) {
     ...{ posting_key: posting.key, type: posting.type, amount: toRupees(posting.cents) },
     ...{ from_account_id: posting.fromAccountId, to_account_id: posting.toAccountId },
   }))
-  return [booked, planned]
+  const [is, should] = [sumsOf(booked), sumsOf(planned)]
+  return (key: string) => [key, `taken:${key}`].every(one => isDeepStrictEqual(is.get(one), should.get(one)))
 }
 
 /**
@@ -52,14 +53,18 @@ async function compareWithPlan(queries: Queries, entry: ShopRecord) {
  */
 export function knowsCloses(queries: Queries): (entry: ShopRecord) => Promise<boolean> {
   const closes = new Map<string, ReturnType<typeof compareWithPlan>>()
+  const known = new Map<string, boolean>()
   return async entry => {
     const { closed_stretch, posting_key, branch_id, register_closed_at } = entry
     if (!closed_stretch || !posting_key) return false
     const name = [branch_id, extractRegisterNumber(entry), register_closed_at].join()
     const compared = closes.get(name) ?? compareWithPlan(queries, entry)
     closes.set(name, compared)
-    const [is, should] = (await compared)?.map(rows => sumsOf(rows, String(posting_key))) ?? []
-    return is !== undefined && isDeepStrictEqual(is, should)
+    const entries = `${name} ${posting_key}`
+    // A close may have tens of thousands under one key.
+    const isPlanned = known.get(entries) ?? (await compared)?.(String(posting_key)) === true
+    known.set(entries, isPlanned)
+    return isPlanned
   }
 }
 
@@ -77,13 +82,14 @@ function bookedBefore(
   return sums
 }
 
-/** For each way between accounts. With the payment to a supplier its account gets what it pays. */
-function sumsOf(rows: readonly Record<string, unknown>[], key: string): Map<string, number> {
-  const sums = new Map<string, number>()
+/** By key, for each way between accounts. With the payment to a supplier its account gets what it pays. */
+function sumsOf(rows: readonly Record<string, unknown>[]): Map<string, Map<string, number>> {
+  const byKey = new Map<string, Map<string, number>>()
   for (const { posting_key, type, amount, from_account_id, to_account_id } of rows) {
-    if (posting_key !== key && posting_key !== `taken:${key}`) continue
-    const way = [posting_key, type, from_account_id ?? '', to_account_id ?? ''].join(' ')
+    const sums = byKey.get(String(posting_key)) ?? new Map<string, number>()
+    const way = [type, from_account_id ?? '', to_account_id ?? ''].join(' ')
     sums.set(way, (sums.get(way) ?? 0) + readCents(amount))
+    byKey.set(String(posting_key), sums)
   }
-  return sums
+  return byKey
 }
