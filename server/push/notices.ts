@@ -186,9 +186,10 @@ function newCashOuts({ record, before }: Happening): CashEntry[] {
     reason === TAKEN_ELSEWHERE || reason?.startsWith(reasonOfEdit(''))
   return [
     ...isNew('cash_outs').filter(one => !isMoved(one)),
-    ...isNew('ended_parts').flatMap(({ local_id, reason }) => {
+    ...isNew('ended_parts').flatMap(end => {
+      const { local_id, reason } = end
       const part = parts.find(one => endKeyOf(one.local_id) === local_id)
-      return reason === GIVEN_BACK && part ? { ...part, reason } : []
+      return reason === GIVEN_BACK ? { ...end, ...part, reason } : []
     }),
   ].filter(one => !isCardEntry(one))
 }

@@ -732,7 +732,9 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
   const change = (data: object): Sent => ({ ...drawer, action: 'update', data: { ...data } })
   await push([drawer])
   const moved = [out('a', 5000, 'Bank deposit'), out('b', 40, 'Edited bill #7')]
-  const given = [{ ...end, reason: 'Part payment given back' }]
+  const reason = 'Part payment given back'
+  // Of the second its drawer knows nothing yet.
+  const given = [{ ...end, reason }, out('later-ended', 90, reason)]
   const paid = { category: 'Tea', amount: 80, cash_register_id: 'REG-1' }
   await push([change({ cash_outs: moved, ended_parts: given }), create('expense', paid)], { by })
   // Older tills give entries no name.
@@ -751,6 +753,7 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
     .toEqual([
       `Cash out · shop main branch: Rs. 5,000 · Bank deposit · REG-1 · ${whose}`,
       `Cash out · shop main branch: Rs. 200 · Part payment given back · REG-1 · ${whose}`,
+      `Cash out · shop main branch: Rs. 90 · Part payment given back · REG-1 · ${whose}`,
       `Expense · shop main branch: Tea · Rs. 80 · ${whose}`,
       `Cash out · shop main branch: Rs. 300 · Change · REG-1 · ${whose}`,
       `Cash out · shop main branch: Rs. 4,000 · Change · REG-1 · ${whose}`,

@@ -756,6 +756,35 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'takings of a close that names no sum',
+    'Not in the accounts',
+    async ({ sell, change }) => {
+      await sell('A1')
+      await change('REG-1', { status: 'closed', closed_at: inHours(0) })
+    },
+  ],
+  [
+    'cash that leaves a drawer after a close without a count',
+    'Cash out told after a close',
+    async ({ close, change, entry }) => {
+      await close('REG-1', { closed_uncounted: true })
+      await change('REG-1', { cash_outs: [entry('o', 'Bank')] })
+    },
+  ],
+  [
+    'a part payment that is said to be sold at another drawer, where nothing was',
+    'Part payment ended without a sale',
+    async ({ push, openAsOwner, change, close, entry }) => {
+      await openAsOwner()
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
+      const held = { entity: 'held_bill', local_id: 'held' }
+      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
+      await change('REG-1', { cash_outs: [entry('k-ended', 'Part payment taken at another drawer')] })
+      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+      await close()
+    },
+  ],
+  [
     'a part payment that another drawer is said to have taken, though it has no name',
     'Taken at another drawer, but in none',
     async ({ change, close, entry }) => {

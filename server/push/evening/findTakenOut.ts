@@ -2,6 +2,7 @@ import { groupBy } from '../../../common/groupBy'
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { partEntryOf } from '../../../common/register/partPayments'
 import {
   cashCentsOf,
   changeEntries,
@@ -11,6 +12,7 @@ import {
   movedCents,
   movedMs,
   PART_PAYMENT,
+  partKeyOf,
   readCashEntries,
   reasonOfEdit,
   TAKEN_ELSEWHERE,
@@ -61,28 +63,39 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     const ends = readCashEntries(drawer.ended_parts).filter(isNew)
     const itsHalves = halvesOf(drawer, span)
     const isCounted = isClosed(drawer) && isWithin(span, drawer.closed_no)
-    const open = readCashEntries(drawer.ended_parts).filter(
-      ({ late_no, reason }) => isCounted && !late_no && reason !== GIVEN_BACK,
-    )
+    const open = [
+      ...readCashEntries(drawer.ended_parts).filter(({ reason }) => reason !== GIVEN_BACK),
+      ...readCashEntries(drawer.cash_outs).filter(({ reason }) => reason === TAKEN_ELSEWHERE),
+    ].filter(one => isCounted && !one.late_no && !one.bill_id && !isCardEntry(one))
     if (
       outs.length + ends.length + open.length + itsHalves.length === 0 ||
       !(await isCounting(queries, drawer))
     )
       continue
     halves.push(...itsHalves)
-    if (isUncounted(drawer)) continue
-    for (const { amount, sent_by } of await notSold(queries, drawer, open))
-      unsold.push({ ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by })
     const told = outs.filter(out => !out.bill_id)
-    for (const { amount, reason, sent_by, bill_id } of [
-      ...outs.filter(out => out.bill_id),
-      ...(await notMoved(queries, drawer, told)),
-      ...(await notSold(queries, drawer, ends)),
-    ])
-      (bill_id ? replaced : taken).push({
-        ...{ ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by },
-        trouble: `${formatRupeesCompact(amount)} for "${firstText(reason, 'nothing')}"`,
-      })
+    const strayOf = ({ amount, reason, sent_by }: CashEntry): Stray => ({
+      ...{ ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by },
+      trouble: `${formatRupeesCompact(amount)} for "${firstText(reason, 'nothing')}"`,
+    })
+    taken.push(...(await notMoved(queries, drawer, told)).map(strayOf))
+    if (isUncounted(drawer)) continue
+    const parts = await findPartPayments(
+      queries,
+      drawer,
+      open.map(({ local_id }) => partKeyOf(String(local_id))),
+    )
+    const cashOf = (end: CashEntry) =>
+      Math.max(
+        end.reason === TAKEN_ELSEWHERE ? readCents(end.amount) : 0,
+        ...parts
+          .filter(part => endKeyOf(part.local_id) === end.local_id)
+          .map(part => cashCentsOf([partEntryOf(part)])),
+      )
+    for (const { amount, sent_by } of await notSold(queries, drawer, open, cashOf))
+      unsold.push({ ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by })
+    replaced.push(...outs.filter(out => out.bill_id).map(strayOf))
+    taken.push(...(await notSold(queries, drawer, ends)).map(strayOf))
   }
   return [
     { title: 'Cash out told after a close', taken },
@@ -212,7 +225,13 @@ const MINUTE_MS = 60_000
 const TOGETHER = 100
 
 /** Part payments that are said to have ended in the drawer that took them, where no bill did. */
-async function notSold(queries: Queries, drawer: ShopRecord, ends: readonly CashEntry[]) {
+async function notSold(
+  queries: Queries,
+  drawer: ShopRecord,
+  ends: readonly CashEntry[],
+  /** What is known of a part payment that its drawer need not list. */
+  toldCentsOf: (end: CashEntry) => number = () => 0,
+) {
   if (ends.length === 0) return []
   const bills = await queries.query<Row & Fields>(
     `select ${COLUMNS}, change_no, data->'original_bill_data' as original from sales
@@ -242,7 +261,7 @@ async function notSold(queries: Queries, drawer: ShopRecord, ends: readonly Cash
       reason === PART_PAYMENT &&
       endKeyOf(local_id) === end.local_id &&
       !(late_no && Number(end.late_no) - late_no < TOGETHER)
-    const cents = cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart))
+    const cents = Math.max(toldCentsOf(end), cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart)))
     const near = paid.filter(
       one => one.no > Number(end.closed_no ?? 0) && one.times.some(ms => Math.abs(ms - endedMs) < MINUTE_MS),
     )

@@ -3,6 +3,7 @@ import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { linkedAccountId, parseExtraLedgerAccounts } from '../../../common/register/methodAccounts'
 import { floatCents } from '../../../common/register/planClose'
+import { storedCashOf } from '../../../common/register/registerReport'
 import { isFullRole } from '../../../common/staff/permissions'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
@@ -49,7 +50,9 @@ async function countedCents(queries: Queries, drawer: ShopRecord): Promise<numbe
     account &&
     (isListed('accounts', account) ||
       getApiDateTimeMs(account.updated_at) > getApiDateTimeMs(drawer.opened_at))
-  return wasThere ? readCents(drawer.closing_cash) - floatCents(drawer) : 0
+  // A close that names no sum says that all is there.
+  const { counted, expected } = storedCashOf(drawer)
+  return wasThere ? readCents(counted ?? expected) - floatCents(drawer) : 0
 }
 
 /** What its close has booked, but for what went where nobody of the office looks for it. */

@@ -15,7 +15,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { withPauses } from '../../http/pauses'
+import { pauses, withPauses } from '../../http/pauses'
 import { readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
@@ -106,18 +106,26 @@ export async function readTaken(records: RecordWriter, register: ShopRecord): Pr
 }
 
 /** What of it a count of that time has found. */
-export const takenBy = (timeMs: number, taken: Taken): Taken =>
-  inEach(taken, rows => rows.filter(row => madeMs(row) <= timeMs).map(row => asCounted(row, timeMs)))
+async function takenBy(timeMs: number, taken: Taken): Promise<Taken> {
+  const counted: Taken = { sales: [], customerPayments: [], expenses: [] }
+  const pause = pauses()
+  for (const kind of Object.values(TAKEN))
+    for (const row of taken[kind]) {
+      if (madeMs(row) <= timeMs) counted[kind].push(asCounted(row, timeMs))
+      await pause()
+    }
+  return counted
+}
 
 /** What a count of that time should have found, as it was known then, or with what was mistyped put right since. */
-export function figuresAt(
+export async function figuresAt(
   timeMs: number,
   register: ShopRecord,
   taken: Taken,
   { withCorrections = false } = {},
 ): Promise<RegisterFigures> {
   const isBefore = (row: ShopRecord) => madeMs(row) <= timeMs
-  const counted = takenBy(timeMs, taken)
+  const counted = await takenBy(timeMs, taken)
   // An edit that leaves the total alone moves no money.
   const current = new Map(taken.sales.map(row => [row.id, row]))
   const asPaid = (row: ShopRecord) => {
@@ -206,7 +214,7 @@ export async function figuresOfClose(
 
   const sums = sumFieldsOf(known)
   const saidIn = readCents(expected) + paidOutCents({ ...sums, total_expenses: 0, ...closed })
-  const isComplete = hasItsBills(closed, takenBy(untilMs, taken).sales)
+  const isComplete = hasItsBills(closed, (await takenBy(untilMs, taken)).sales)
   const expectedCents = isComplete
     ? readCents(known.expectedBalance)
     : Math.max(readCents(known.expectedBalance), saidIn - paidOutCents(sums))
