@@ -756,6 +756,26 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'takings of a drawer that was taken up again, whose next close books nothing',
+    'Not in the accounts',
+    async ({ by, recount, closeWithTakings, sell, close }) => {
+      await closeWithTakings()
+      await recount(by, '/recall', 1000)
+      await sell('A2')
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000 })
+    },
+  ],
+  [
+    'former takings that a close without a count takes out of the account again',
+    'Not in the accounts',
+    async ({ by, recount, closeWithTakings, close }) => {
+      await closeWithTakings()
+      await recount(by, '/recall', 1000)
+      const data = { closed_uncounted: true, closing_cash: undefined, close_postings: { 'cash:1': 85_000 } }
+      await close('REG-1', { closed_at: inHours(0.001), ...data })
+    },
+  ],
+  [
     'takings of a close that names no sum',
     'Not in the accounts',
     async ({ sell, change }) => {

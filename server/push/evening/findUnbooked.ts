@@ -43,8 +43,7 @@ function bookedCents({ type, amount, first_sum, deleted_at, deleted_by }: ShopRe
 async function countedCents(queries: Queries, drawer: ShopRecord): Promise<number> {
   const [cash] = await findAlike(queries, 'pos_v3_payment_methods', drawer, { method_code: 'cash' })
   const isLinked = cash && getApiDateTimeMs(cash.linked_at ?? cash.created_at) < countedMs(drawer)
-  // What a recalled one had booked before is in its claims only.
-  if (!isLinked || drawer.recalled_at) return 0
+  if (!isLinked) return 0
   const account = await findRecord(queries, 'accounts', drawer.business_id, linkedAccountId(cash))
   const wasThere =
     account &&
@@ -82,15 +81,11 @@ async function missingCents(queries: Queries, drawer: ShopRecord): Promise<numbe
       claims.filter(([key]) => partOf(key) === part),
       ([key, rupees]) => Math.max(readCents(rupees), paid.get(key.replace(/^exp:/, '')) ?? readCents(rupees)),
     )
-    const due = part === 'cash' ? Math.max(claimed, counted) : claimed
-    return Math.max(
-      0,
-      due -
-        sumOf(
-          booked.filter(row => partOfRow(row) === part),
-          bookedCents,
-        ),
-    )
+    const rows = booked.filter(row => partOfRow(row) === part)
+    // A recalled drawer has booked the rest at its closes before, and claims the sum of them all.
+    const now = rows.filter(row => !drawer.recalled_at || row.register_closed_at === drawer.closed_at)
+    const countedOf = part === 'cash' ? counted - sumOf(now, bookedCents) : 0
+    return Math.max(0, claimed - sumOf(rows, bookedCents), countedOf)
   })
 }
 
