@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto'
 import { formatBusinessDateYmd } from '../../common/time/time'
 import type { GiftVoucher, VoucherHistoryEntry } from '../../common/vouchers/voucher'
 import type { Queries } from '../database/database'
+import { pauses } from '../http/pauses'
 import { listRecords } from '../records/read'
 import type { RecordWriter } from '../records/write'
 
@@ -20,8 +21,14 @@ export async function queryVouchers(
   sql: string,
   params: unknown[],
 ): Promise<GiftVoucher[]> {
-  // Times come as dates and leave as text.
-  return JSON.parse(JSON.stringify(await queries.query(sql, params)))
+  const vouchers: GiftVoucher[] = []
+  const pause = pauses()
+  for (const row of await queries.query(sql, params)) {
+    // Times come as dates and leave as text.
+    vouchers.push(JSON.parse(JSON.stringify(row)))
+    await pause()
+  }
+  return vouchers
 }
 
 export const findVouchersByCode = (queries: Queries, businessId: number, compactCodes: string[]) =>
