@@ -858,7 +858,8 @@ test('a closed register is taken up again, corrected and closed', async () => {
   await update('a', { recall_cash_adjustment: -5000, count_changes: [] })
   expect(await register()).toMatchObject({ recall_cash_adjustment: -80, expected_balance: 6620 })
 
-  await update('a', { status: 'closed', closed_at: '2026-03-01T15:00:00.000Z', expected_balance: 6620 })
+  const counted = { closing_cash: 6650, expected_balance: 6620 }
+  await update('a', { status: 'closed', closed_at: '2026-03-01T15:00:00.000Z', ...counted })
   const edited = await owner.call('PATCH', path, { cash_count: 6600.5, note: 'Found' })
   expect(edited.body.register).toMatchObject({
     difference: -19.5,

@@ -766,13 +766,11 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
-    'former takings that a close without a count takes out of the account again',
+    'takings of a close that names another count and no time',
     'Not in the accounts',
-    async ({ by, recount, closeWithTakings, close }) => {
-      await closeWithTakings()
-      await recount(by, '/recall', 1000)
-      const data = { closed_uncounted: true, closing_cash: undefined, close_postings: { 'cash:1': 85_000 } }
-      await close('REG-1', { closed_at: inHours(0.001), ...data })
+    async ({ sell, change }) => {
+      await sell('A1')
+      await change('REG-1', { status: 'closed', actual_cash: 86_000, close_postings: undefined })
     },
   ],
   [
@@ -980,6 +978,17 @@ test.each(['before', 'after'])(
     ])
   },
 )
+
+test('a drawer that is taken up again and closed without a count takes nothing out of its account', async () => {
+  const { by, recount, closeWithTakings, close, evening, storedWithFirst } = await shopWithDrawer()
+  const cash = async () => (await storedWithFirst('accounts'))[0]?.current_balance
+  await closeWithTakings()
+  expect(await cash()).toBe(85_000)
+  await recount(by, '/recall', 1000)
+  const data = { closed_uncounted: true, closing_cash: undefined, close_postings: { 'cash:1': 85_000 } }
+  await close('REG-1', { closed_at: inHours(0.001), ...data })
+  expect([await cash(), await evening()]).toEqual([85_000, []])
+})
 
 test('part payments that end in their own drawer with a sale, or with the edit of an older bill, accuse nobody', async () => {
   const { change, close, sell, entry, evening } = await shopWithDrawer()

@@ -73,12 +73,16 @@ export async function bookCountedCash(
   // Only who knows the account of the cash has booked what was paid out of it.
   const bookedOf = ({ close_postings }: ShopRecord) =>
     Object.entries(Object(close_postings)).filter(([key]) => /^(cash|taken|exp):/.test(key))
-  const nothing = { ...closed, closing_cash: toRupees(floatCents(closed)) }
   const isBooked = !isDeepStrictEqual(bookedOf(open), bookedOf(closed))
-  const booked = isBooked ? undefined : await bookCorrectedCount(records, nothing, closed)
+  const booked = isBooked ? undefined : await bookCorrectedCount(records, withoutTakings(closed), closed)
   records.postpone(bookUncounted, [closed.id])
   return bookRecalledCash(records, booked ?? closed)
 }
+
+const withoutTakings = (register: ShopRecord): ShopRecord => ({
+  ...register,
+  closing_cash: toRupees(floatCents(register)),
+})
 
 /** A close that nobody counted did not know of all cash. Its account gets the rest, as it does of the cards. */
 export async function bookUncounted(records: RecordWriter, registerIds: number[]): Promise<void> {
@@ -87,7 +91,9 @@ export async function bookUncounted(records: RecordWriter, registerIds: number[]
     const { opening, expected, counted } = storedCashOf(register)
     if (!register.closed_uncounted || counted === expected) continue
     const changes = countFieldsOf(expected, expected, opening)
-    await bookCorrectedCount(records, register, await records.update('cash_registers', register, changes))
+    // Where its device has named no sum it has booked none.
+    const before = counted === null ? withoutTakings(register) : register
+    await bookCorrectedCount(records, before, await records.update('cash_registers', register, changes))
   }
 }
 

@@ -27,6 +27,9 @@ const USUAL = [...USUAL_METHODS, ...RARE_METHODS].map(({ method_code }) => metho
 
 export const isVoucherMethod = (method: string) => /gift.?voucher/i.test(method)
 
+/** Staff may add and delete them all day, and every bill that is paid otherwise than usual asks for them. */
+const MOST_KNOWN = 500
+
 /** Those of these methods that the shop neither has nor had. */
 export async function unknownMethods(
   records: RecordWriter,
@@ -39,10 +42,10 @@ export async function unknownMethods(
     .filter(method => !USUAL.includes(method))
   if (named.length === 0) return []
   const rows = await records.query<Fields>(
-    `select data->'method_code' as method_code, data->'method_name' as method_name,
+    `select left(data->>'method_code', $2) as method_code, left(data->>'method_name', $2) as method_name,
             data->'former_codes' as former_codes
-       from pos_v3_payment_methods where business_id = $1`,
-    [businessId],
+       from pos_v3_payment_methods where business_id = $1 order by deleted_at desc nulls first limit ${MOST_KNOWN}`,
+    [businessId, 3 * LONGEST_NAME],
   )
   const missing = new Set(named)
   const pause = pauses()

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { named } from '../../../common/register/closeFields'
 import { stretchOf } from '../../../common/register/posting'
 import {
   changeEntries,
@@ -12,7 +13,9 @@ import {
   movedMs,
   newEntries,
 } from '../../../common/register/registerCash'
+import { storedCashOf } from '../../../common/register/registerReport'
 import { readNumber } from '../../../common/text/numbers'
+import { getApiDateTimeMs } from '../../../common/time/time'
 import { Refusal } from '../../http/refusal'
 import { without } from '../without'
 import type { RecordWriter } from '../write'
@@ -96,7 +99,7 @@ export const cashRegisters: Effects = {
       ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
     const closing = isClosed(sent) ? { ...sent, booked_from: bookedFrom(register) } : without(sent, BOOKED)
-    const changes = without(inShort(closing), new Set(kept))
+    const changes = withOneCount(without(inShort(closing), new Set(kept)), records.time)
     const late = lateMarks(records, register, personId)
     const merged = mergeCash(register, changes, late)
     // A device that was away may close what was closed and recalled meanwhile.
@@ -126,6 +129,18 @@ export const cashRegisters: Effects = {
     const others = Array.isArray(register.other_closes) ? register.other_closes : []
     return { ...merged, ...inShort({ other_closes: [...others, without(changes, LISTS)] }) }
   },
+}
+
+/** A close has one count, whatever its device calls it, and a time: the books and the evening read them. */
+function withOneCount(changes: Fields, now: Date): Fields {
+  if (!isClosed(changes)) return changes
+  const { counted } = storedCashOf(changes)
+  return {
+    ...changes,
+    // Where nobody has counted, that of a former close is none.
+    ...named(counted, 'closing_cash', 'closing_balance', 'actual_balance', 'actual_cash'),
+    closed_at: getApiDateTimeMs(changes.closed_at) ? changes.closed_at : now.toISOString(),
+  }
 }
 
 const LISTS = new Set<string>(ENTRY_LISTS)
