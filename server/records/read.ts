@@ -122,6 +122,17 @@ export async function findRecords<K extends Kind>(
   return toRecords<K>(rows)
 }
 
+const LONG = 6000
+/**
+ * A record's `data` for those who add up thousands of them, and change none: a long one without the texts that say nothing
+ * of its money. Somebody may have written pages on each bill of a drawer. Most are known to be short by how they are stored.
+ */
+export const DATA_OF_SUMS = `case
+  when pg_column_size(data) < ${LONG} and (pg_column_compression(data) is null or octet_length(data::text) < ${LONG}) then data
+  else (select jsonb_object_agg(key, value) from jsonb_each(data) where octet_length(value::text) < 1000
+     or key in ('payment_method', 'payments', 'partial_payments', 'gift_voucher_sales', 'original_bill_data', 'earlier_sums'))
+  end`
+
 /** Long lists that a transaction has read, each with the number of the last change in it. */
 export type Known = Map<string, { rows: Map<number, ShopRecord>; lastNo: number }>
 
@@ -134,12 +145,14 @@ export async function readKnown(
   kind: Kind,
   condition: string,
   params: readonly unknown[],
+  /** Of what is read in short, nothing may be written back. */
+  data = 'data',
 ): Promise<ShopRecord[]> {
-  const key = JSON.stringify([kind, condition, params])
+  const key = JSON.stringify([kind, condition, params, data])
   const known = queries.known?.get(key) ?? { rows: new Map(), lastNo: -1 }
   queries.known?.set(key, known)
   const rows = await queries.query<RecordRow & { change_no: number }>(
-    `select ${RECORD_COLUMNS}, change_no from ${tableOf(kind)}
+    `select ${RECORD_COLUMNS.replace(/data$/, data)} as data, change_no from ${tableOf(kind)}
       where ${condition} ${known.lastNo < 0 ? '' : `and change_no > ${known.lastNo}`} order by id`,
     [...params],
   )

@@ -766,6 +766,28 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'takings of a close that nobody has counted, though it names a small sum',
+    'Not in the accounts',
+    async ({ sell, change }) => {
+      await sell('A1')
+      const data = { closed_uncounted: true, closing_cash: 1000, close_postings: undefined }
+      await change('REG-1', { status: 'closed', closed_at: inHours(0), ...data })
+    },
+  ],
+  [
+    'what a customer gets back who takes less than he had paid for',
+    'Given back of a part payment',
+    async ({ push, sell, change, close, entry }) => {
+      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-1' }
+      const held = { entity: 'held_bill', local_id: 'held' }
+      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
+      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+      await sell('A1', { total_amount: 80_000 })
+      await change('REG-1', { ended_parts: [entry('k-ended', 'Part payment taken at another drawer')] })
+      await close()
+    },
+  ],
+  [
     'takings of a close that names another count and no time',
     'Not in the accounts',
     async ({ sell, change }) => {
@@ -792,13 +814,15 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a part payment that is said to be sold at another drawer, where nothing was',
     'Part payment ended without a sale',
-    async ({ push, openAsOwner, change, close, entry }) => {
+    async ({ push, openAsOwner, sell, change, close, entry }) => {
       await openAsOwner()
       const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
       const held = { entity: 'held_bill', local_id: 'held' }
       await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
-      await change('REG-1', { cash_outs: [entry('k-ended', 'Part payment taken at another drawer')] })
+      // Of somebody else, at the time that the end says.
+      await sell('A1')
       await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+      await change('REG-1', { cash_outs: [entry('k-ended', 'Part payment taken at another drawer')] })
       await close()
     },
   ],

@@ -24,7 +24,7 @@ import type { Queries } from '../../database/database'
 import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { findPersonName } from '../../records/effects/firstSum'
-import { findPartPayments } from '../../records/effects/heldBills'
+import { findEndedParts, findPartPayments } from '../../records/effects/heldBills'
 import {
   countedElsewhere,
   entriesOf,
@@ -55,7 +55,7 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     span.slice(0, 2),
   )
   const isNew = ({ late_no }: CashEntry) => isWithin(span, late_no)
-  const [taken, replaced, unsold]: [Stray[], Stray[], Stray[]] = [[], [], []]
+  const [taken, replaced, unsold, partly]: Stray[][] = [[], [], [], []] as const
   const halves: Half[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
@@ -80,20 +80,25 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     })
     taken.push(...(await notMoved(queries, drawer, told)).map(strayOf))
     if (isUncounted(drawer)) continue
-    const parts = await findPartPayments(
+    const parts = await findEndedParts(
       queries,
       drawer,
       open.map(({ local_id }) => partKeyOf(String(local_id))),
     )
-    const cashOf = (end: CashEntry) =>
-      Math.max(
-        end.reason === TAKEN_ELSEWHERE ? readCents(end.amount) : 0,
-        ...parts
-          .filter(part => endKeyOf(part.local_id) === end.local_id)
-          .map(part => cashCentsOf([partEntryOf(part)])),
-      )
-    for (const { amount, sent_by } of await notSold(queries, drawer, open, cashOf))
-      unsold.push({ ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by })
+    const held = groupBy(parts, ({ part }) => endKeyOf(part.local_id))
+    const toldOf = (end: CashEntry): ToldPart => {
+      const his = held.get(String(end.local_id)) ?? []
+      const out = end.reason === TAKEN_ELSEWHERE ? readCents(end.amount) : 0
+      return {
+        cents: Math.max(out, ...his.map(({ part }) => cashCentsOf([partEntryOf(part)]))),
+        endedNo: Math.max(0, ...his.map(({ ended_no }) => ended_no)),
+      }
+    }
+    for (const { amount, sent_by, bill } of await notSold(queries, drawer, open, toldOf)) {
+      const stray = { ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by } as const
+      if (bill) partly.push({ ...stray, trouble: `with bill ${bill}` })
+      else unsold.push(stray)
+    }
     replaced.push(...outs.filter(out => out.bill_id).map(strayOf))
     taken.push(...(await notSold(queries, drawer, ends)).map(strayOf))
   }
@@ -101,6 +106,8 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     { title: 'Cash out told after a close', taken },
     // Its drawer expects it no more.
     { title: 'Part payment ended without a sale', done: 'told', taken: unsold },
+    // Its customer has taken less than he had paid for.
+    { title: 'Given back of a part payment', done: 'told', taken: partly },
     {
       title: 'Taken at another drawer, but in none',
       done: 'told',
@@ -224,14 +231,19 @@ const MINUTE_MS = 60_000
 /** In changes: a till tells one after the other. */
 const TOGETHER = 100
 
-/** Part payments that are said to have ended in the drawer that took them, where no bill did. */
+/** What is known of a part payment that its drawer need not list, and after which change its held bill had ended. */
+interface ToldPart {
+  cents: number
+  endedNo: number
+}
+
+/** Part payments that are said to have ended in the drawer that took them, where no bill did, or only a smaller one. */
 async function notSold(
   queries: Queries,
   drawer: ShopRecord,
   ends: readonly CashEntry[],
-  /** What is known of a part payment that its drawer need not list. */
-  toldCentsOf: (end: CashEntry) => number = () => 0,
-) {
+  toldOf: (end: CashEntry) => ToldPart = () => ({ cents: 0, endedNo: 0 }),
+): Promise<(CashEntry & { bill?: unknown })[]> {
   if (ends.length === 0) return []
   const bills = await queries.query<Row & Fields>(
     `select ${COLUMNS}, change_no, data->'original_bill_data' as original from sales
@@ -244,16 +256,22 @@ async function notSold(
     return {
       ...withCash(bill),
       no: Number(bill.change_no),
-      times: [bill.made_at, bill.created_at, edit_made_at, edited_at].map(toEpochMs),
+      bill: bill.sale_number,
+      times: [bill.made_at, bill.created_at, edit_made_at, edited_at].map(toEpochMs).filter(ms => ms > 0),
     }
   })
   // An older bill lies in its own drawer, and only what its edit brought in this one.
   const edits = readCashEntries(drawer.cash_ins).filter(one => one.reason?.startsWith(reasonOfEdit('')))
   const paid = [
     ...sold,
-    ...edits.map(one => ({ cents: cashCentsOf([one]), no: Infinity, times: [movedMs(one)] })),
+    ...edits.map(one => ({
+      cents: cashCentsOf([one]),
+      no: Infinity,
+      bill: one.reason,
+      times: [movedMs(one)],
+    })),
   ]
-  const found: CashEntry[] = []
+  const found: (CashEntry & { bill?: unknown })[] = []
   for (const end of ends) {
     const endedMs = movedMs(end)
     // No count has expected one that came together with its end.
@@ -261,14 +279,17 @@ async function notSold(
       reason === PART_PAYMENT &&
       endKeyOf(local_id) === end.local_id &&
       !(late_no && Number(end.late_no) - late_no < TOGETHER)
-    const cents = Math.max(toldCentsOf(end), cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart)))
+    const told = toldOf(end)
+    const cents = Math.max(told.cents, cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart)))
+    const afterNo = Math.max(told.endedNo, Number(end.closed_no ?? 0))
     const near = paid.filter(
-      one => one.no > Number(end.closed_no ?? 0) && one.times.some(ms => Math.abs(ms - endedMs) < MINUTE_MS),
+      one => one.no > afterNo && one.times.some(ms => Math.abs(ms - endedMs) < MINUTE_MS),
     )
     const bill = near.find(one => one.cents >= cents) ?? near.toSorted((a, b) => b.cents - a.cents)[0]
     const soldCents = Math.min(cents, bill?.cents ?? 0)
     if (bill) bill.cents -= soldCents
-    if (cents > soldCents) found.push({ ...end, amount: toRupees(cents - soldCents) })
+    if (cents > soldCents)
+      found.push({ ...end, amount: toRupees(cents - soldCents), ...(soldCents > 0 && { bill: bill?.bill }) })
   }
   return found
 }

@@ -11,7 +11,7 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import { readBooked } from '../../records/effects/bookedByClose'
-import { countedMs, isClosed } from '../../records/effects/closeFigures'
+import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { findAlike, isOfOtherBranch } from '../../records/effects/find'
 import { isListed } from '../../records/effects/listed'
@@ -51,7 +51,7 @@ async function countedCents(queries: Queries, drawer: ShopRecord): Promise<numbe
       getApiDateTimeMs(account.updated_at) > getApiDateTimeMs(drawer.opened_at))
   // A close that names no sum says that all is there.
   const { counted, expected } = storedCashOf(drawer)
-  return wasThere ? readCents(counted ?? expected) - floatCents(drawer) : 0
+  return wasThere ? readCents(isUncounted(drawer) ? expected : counted) - floatCents(drawer) : 0
 }
 
 /** What its close has booked, but for what went where nobody of the office looks for it. */

@@ -16,7 +16,7 @@ import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { pauses, withPauses } from '../../http/pauses'
-import { readKnown } from '../read'
+import { DATA_OF_SUMS, readKnown } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
 
@@ -41,6 +41,7 @@ export async function readTakings(
     kind,
     `business_id = $1 and branch_id = $2 and created_at >= $3 and lower(data->>'cash_register_id') = $4`,
     [business_id, branch_id, new Date(fromMs), number],
+    DATA_OF_SUMS,
   )
 }
 

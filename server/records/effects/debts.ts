@@ -11,7 +11,7 @@ import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { pauses } from '../../http/pauses'
-import { findRecords } from '../read'
+import { DATA_OF_SUMS, findRecords } from '../read'
 import type { RecordWriter } from '../write'
 import { withDayChange } from './dayChanges'
 import { phoneHolders, unlinkedSales } from './debtors'
@@ -23,7 +23,7 @@ import { bookOncePaid } from './oncePaid'
 // order in which bills, payments and he himself arrive does not matter.
 
 /** Without what may be large. */
-const FIGURES = `data - 'pictures' - 'original_bill_data'`
+const FIGURES = `(${DATA_OF_SUMS}) - 'pictures' - 'original_bill_data'`
 
 const dueCents = (kind: AccountKind, row: Fields) => accountEntryOf(kind, row)?.dueCents ?? 0
 

@@ -403,6 +403,35 @@ test('what a change looks for among a thousand alike is found by the database', 
   expect(Object.entries(read).filter(([, letters]) => letters > 100_000)).toEqual([])
 })
 
+test('pages of notes on the bills of a drawer, or of a customer, are not read where their sums are', async () => {
+  const { server, push, stored } = await pushingShop()
+  const drawer: Sent = {
+    entity: 'cash_register',
+    action: 'create',
+    local_id: 'REG-1',
+    data: { opening_balance: 0 },
+  }
+  const asha: Sent = {
+    entity: 'customer',
+    action: 'create',
+    local_id: 'asha',
+    data: { customer_name: 'Asha' },
+  }
+  const on = { cash_register_id: 'REG-1', customer_local_id: 'asha', payment_method: 'credit_sale' }
+  const notes = Array.from({ length: 1500 }, (_, n) => (n * 7919).toString(36)).join(' ')
+  await push([drawer, asha, ...many(20, () => sale(0, 1, { ...on, notes }))])
+  let read = 0
+  const stop = watchStatements(server.database, (_params, rows) => {
+    read += JSON.stringify(rows).length
+  })
+  const closed = { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 0 }
+  await push([sale(0, 1, on), { ...drawer, action: 'update', data: closed }])
+  stop()
+  expect(read).toBeLessThan(20 * notes.length)
+  expect(await stored('customers')).toMatchObject([{ current_balance: 21 * 150 }])
+  expect(await stored('cash_registers')).toMatchObject([{ total_credit_sales: 20 * 150 }])
+})
+
 test('whoever changes long records over and over does so for a part of the day, and others all day', async () => {
   const { owner, push, place, server } = await pushingShop()
   const staff = await hire(server, place.business_id, place.branch_id, 'admin')
