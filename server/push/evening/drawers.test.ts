@@ -766,6 +766,26 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'takings of a drawer that comes closed, at no time',
+    'Not in the accounts',
+    async ({ sell, open }) => {
+      await sell('A1', { cash_register_id: 'REG-2' })
+      await open('REG-2', { status: 'closed', closing_cash: 86_000 })
+    },
+  ],
+  [
+    'takings between two recalls that no account has got',
+    'Not in the accounts',
+    async ({ by, recount, closeWithTakings, sell, close }) => {
+      await closeWithTakings()
+      await recount(by, '/recall', 1000)
+      await sell('A2')
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000 })
+      await recount(by, '/recall', 86_000)
+      await close('REG-1', { closed_at: inHours(0.002), closing_cash: 86_000 })
+    },
+  ],
+  [
     'takings of a close that nobody has counted, though it names a small sum',
     'Not in the accounts',
     async ({ sell, change }) => {
@@ -819,11 +839,12 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
       const held = { entity: 'held_bill', local_id: 'held' }
       await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
-      // Of somebody else, at the time that the end says.
-      await sell('A1')
       await push({ ...held, action: 'update', data: { status: 'retrieved' } })
-      await change('REG-1', { cash_outs: [entry('k-ended', 'Part payment taken at another drawer')] })
-      await close()
+      // No bill has this time either.
+      const end = { ...entry('k-ended', 'Part payment taken at another drawer'), created_at: 'x' }
+      await sell('A1')
+      await change('REG-1', { cash_outs: [end] })
+      await close('REG-1', { closed_uncounted: true })
     },
   ],
   [
@@ -1012,6 +1033,16 @@ test('a drawer that is taken up again and closed without a count takes nothing o
   const data = { closed_uncounted: true, closing_cash: undefined, close_postings: { 'cash:1': 85_000 } }
   await close('REG-1', { closed_at: inHours(0.001), ...data })
   expect([await cash(), await evening()]).toEqual([85_000, []])
+})
+
+test('the edit of an older bill that is paid at a drawer which closes by itself accuses nobody', async () => {
+  const { open, change, close, sell, entry, evening } = await shopWithDrawer()
+  await sell('A1')
+  await close('REG-1', { closing_cash: 86_000 })
+  await open('REG-2', { cash_ins: [entry('o', 'Edited bill #A1', -0.1)] })
+  await change('REG-1', { cash_outs: [entry('o', 'Edited bill #A1', -0.1)] })
+  await close('REG-2', { closed_uncounted: true, closing_cash: undefined })
+  expect((await evening()).filter(({ title }) => title.startsWith('Cash out'))).toEqual([])
 })
 
 test('part payments that end in their own drawer with a sale, or with the edit of an older bill, accuse nobody', async () => {

@@ -24,7 +24,7 @@ import type { Queries } from '../../database/database'
 import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { findPersonName } from '../../records/effects/firstSum'
-import { findEndedParts, findPartPayments } from '../../records/effects/heldBills'
+import { findPartPayments } from '../../records/effects/heldBills'
 import {
   countedElsewhere,
   entriesOf,
@@ -79,26 +79,24 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
       trouble: `${formatRupeesCompact(amount)} for "${firstText(reason, 'nothing')}"`,
     })
     taken.push(...(await notMoved(queries, drawer, told)).map(strayOf))
-    if (isUncounted(drawer)) continue
-    const parts = await findEndedParts(
+    const parts = await findPartPayments(
       queries,
       drawer,
       open.map(({ local_id }) => partKeyOf(String(local_id))),
     )
-    const held = groupBy(parts, ({ part }) => endKeyOf(part.local_id))
-    const toldOf = (end: CashEntry): ToldPart => {
-      const his = held.get(String(end.local_id)) ?? []
-      const out = end.reason === TAKEN_ELSEWHERE ? readCents(end.amount) : 0
-      return {
-        cents: Math.max(out, ...his.map(({ part }) => cashCentsOf([partEntryOf(part)]))),
-        endedNo: Math.max(0, ...his.map(({ ended_no }) => ended_no)),
-      }
-    }
-    for (const { amount, sent_by, bill } of await notSold(queries, drawer, open, toldOf)) {
+    const cashOf = (end: CashEntry) =>
+      Math.max(
+        end.reason === TAKEN_ELSEWHERE ? readCents(end.amount) : 0,
+        ...parts
+          .filter(part => endKeyOf(part.local_id) === end.local_id)
+          .map(part => cashCentsOf([partEntryOf(part)])),
+      )
+    for (const { amount, sent_by, bill } of await notSold(queries, drawer, open, cashOf)) {
       const stray = { ...drawer, kind: 'cash_registers', cents: readCents(amount), sent_by } as const
       if (bill) partly.push({ ...stray, trouble: `with bill ${bill}` })
       else unsold.push(stray)
     }
+    if (isUncounted(drawer)) continue
     replaced.push(...outs.filter(out => out.bill_id).map(strayOf))
     taken.push(...(await notSold(queries, drawer, ends)).map(strayOf))
   }
@@ -231,18 +229,13 @@ const MINUTE_MS = 60_000
 /** In changes: a till tells one after the other. */
 const TOGETHER = 100
 
-/** What is known of a part payment that its drawer need not list, and after which change its held bill had ended. */
-interface ToldPart {
-  cents: number
-  endedNo: number
-}
-
 /** Part payments that are said to have ended in the drawer that took them, where no bill did, or only a smaller one. */
 async function notSold(
   queries: Queries,
   drawer: ShopRecord,
   ends: readonly CashEntry[],
-  toldOf: (end: CashEntry) => ToldPart = () => ({ cents: 0, endedNo: 0 }),
+  /** What is known of a part payment that its drawer need not list. */
+  toldCentsOf: (end: CashEntry) => number = () => 0,
 ): Promise<(CashEntry & { bill?: unknown })[]> {
   if (ends.length === 0) return []
   const bills = await queries.query<Row & Fields>(
@@ -279,11 +272,9 @@ async function notSold(
       reason === PART_PAYMENT &&
       endKeyOf(local_id) === end.local_id &&
       !(late_no && Number(end.late_no) - late_no < TOGETHER)
-    const told = toldOf(end)
-    const cents = Math.max(told.cents, cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart)))
-    const afterNo = Math.max(told.endedNo, Number(end.closed_no ?? 0))
+    const cents = Math.max(toldCentsOf(end), cashCentsOf(readCashEntries(drawer.cash_ins).filter(isPart)))
     const near = paid.filter(
-      one => one.no > afterNo && one.times.some(ms => Math.abs(ms - endedMs) < MINUTE_MS),
+      one => one.no > Number(end.closed_no ?? 0) && one.times.some(ms => Math.abs(ms - endedMs) < MINUTE_MS),
     )
     const bill = near.find(one => one.cents >= cents) ?? near.toSorted((a, b) => b.cents - a.cents)[0]
     const soldCents = Math.min(cents, bill?.cents ?? 0)

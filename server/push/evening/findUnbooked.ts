@@ -89,16 +89,18 @@ async function missingCents(queries: Queries, drawer: ShopRecord): Promise<numbe
   })
 }
 
-/** What the first close of a drawer that was taken up again has not brought into its account. */
-async function missingBeforeRecall(queries: Queries, drawer: ShopRecord, span: Span): Promise<Stray[]> {
-  const recall = readStoredList<CountChange>(drawer.count_changes).find(({ right }) => right === 'recall')
-  const closed: ShopRecord = { ...drawer, ...Object(recall?.before) }
-  if (!isClosed(closed) || closed.recalled_at || !isWithin(span, closed.closed_no)) return []
-  const booked = (await bookedFor(queries, drawer)).filter(
-    row => partOfRow(row) === 'cash' && row.register_closed_at === closed.closed_at,
-  )
-  const cents = (await countedCents(queries, closed)) - sumOf(booked, bookedCents)
-  return cents > 0 ? [{ ...drawer, kind: 'cash_registers', cents, deleted_by: recall?.counted_by }] : []
+/** What the earlier closes of a drawer that was taken up again have not brought into its account. */
+async function missingBeforeRecalls(queries: Queries, drawer: ShopRecord, span: Span): Promise<Stray[]> {
+  const rows = (await bookedFor(queries, drawer)).filter(row => partOfRow(row) === 'cash')
+  const missing: Stray[] = []
+  for (const { right, before, counted_by } of readStoredList<CountChange>(drawer.count_changes)) {
+    const closed: ShopRecord = { ...drawer, ...Object(before) }
+    if (right !== 'recall' || !isClosed(closed) || !isWithin(span, closed.closed_no)) continue
+    const booked = rows.filter(row => row.register_closed_at === closed.closed_at)
+    const cents = (await countedCents(queries, closed)) - sumOf(booked, bookedCents)
+    if (cents > 0) missing.push({ ...drawer, kind: 'cash_registers', cents, deleted_by: counted_by })
+  }
+  return missing
 }
 
 /** Closes say what they have booked. Where the ledger has not got it a day later, an account holds less than it should. */
@@ -111,7 +113,7 @@ export async function findUnbooked(queries: Queries, span: Span): Promise<Strays
   const taken: Stray[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
-    if (drawer.recalled_at) taken.push(...(await missingBeforeRecall(queries, drawer, span)))
+    if (drawer.recalled_at) taken.push(...(await missingBeforeRecalls(queries, drawer, span)))
     if (!isClosed(drawer) || !isWithin(span, drawer.closed_no)) continue
     const cents = await missingCents(queries, drawer)
     if (cents > 0) taken.push({ ...drawer, kind: 'cash_registers', cents, deleted_by: drawer.closed_by })

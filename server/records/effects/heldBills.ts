@@ -76,20 +76,6 @@ export async function findPartPayments(
   return rows.map(({ part }) => part).filter(isPartPayment)
 }
 
-/** The same of held bills that have ended, each with the change that did so: what it was sold by came after that. */
-export async function findEndedParts(
-  queries: Queries,
-  { business_id, branch_id }: Fields,
-  keys: readonly string[],
-): Promise<{ part: PartPayment; ended_no: number }[]> {
-  if (keys.length === 0) return []
-  return queries.query(
-    `select part, change_no as ended_no from held_bills, jsonb_path_query(data, '$.payments.partial_payments[*]') part
-      where business_id = $1 and branch_id = $2 and deleted_at is not null and part->>'local_id' = any($3)`,
-    [business_id, branch_id, keys],
-  )
-}
-
 const NO_DRAWER = 'REG-NONE'
 
 /** For each its drawer is worked out anew. */

@@ -290,7 +290,10 @@ export async function countedElsewhere(
     .map(one =>
       isCounted && !isClosed(one) ? { ...one, ...movedUntil(one, getApiDateTimeMs(one.recalled_at)) } : one,
     )
-  return sumOf(others, one => heldIn(isPaidIn ? { ...one, cash_outs: [] } : one))
+  return sumOf(others, one =>
+    // One that has closed by itself expects all of it, and so does its account.
+    isCounted && one.closed_uncounted ? movedCents(one) : heldIn(isPaidIn ? { ...one, cash_outs: [] } : one),
+  )
 }
 
 function heldIn(drawer: ShopRecord): number {

@@ -62,7 +62,7 @@ export const cashRegisters: Effects = {
   async create(records, rows) {
     const registers = await records.createAll(
       rows.map(({ expected_balance_change, closed_no, held_sums, ...register }) => ({
-        ...Object.assign(register, inShort(register)),
+        ...Object.assign(register, withOneCount(inShort(register), records.time)),
         ...(!!register.close_postings &&
           !isClosed(register) &&
           !register.recalled_at && { close_postings: null }),
