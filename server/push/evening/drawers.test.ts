@@ -766,6 +766,15 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a part payment that is said to be sold after its drawer has closed by itself',
+    'Cash out told after a close',
+    async ({ change, close, entry }) => {
+      await change('REG-1', { cash_ins: [entry('k', PART)] })
+      await close('REG-1', { closed_uncounted: true })
+      await change('REG-1', { ended_parts: [entry('k-ended', 'Part payment taken at another drawer')] })
+    },
+  ],
+  [
     'takings of a drawer that comes closed, at no time',
     'Not in the accounts',
     async ({ sell, open }) => {

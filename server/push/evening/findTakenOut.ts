@@ -96,9 +96,8 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
       if (bill) partly.push({ ...stray, trouble: `with bill ${bill}` })
       else unsold.push(stray)
     }
-    if (isUncounted(drawer)) continue
-    replaced.push(...outs.filter(out => out.bill_id).map(strayOf))
     taken.push(...(await notSold(queries, drawer, ends)).map(strayOf))
+    if (!isUncounted(drawer)) replaced.push(...outs.filter(out => out.bill_id).map(strayOf))
   }
   return [
     { title: 'Cash out told after a close', taken },
