@@ -56,6 +56,9 @@ export function localPosPageSettings(user: PosScope | null): PosPageSettings {
   return { ...normalizePosPageSettings(own), saleReceiptMethod: getSaleReceiptMethod(user) }
 }
 
+/** One automatic register is shared by all of the branch that this window works in. */
+export const skipsCashRegistry = () => localPosPageSettings(authService.user).skipCashRegistry
+
 function keepBranches(branches: Record<string, unknown>): void {
   try {
     localStorage.setItem(BRANCHES, JSON.stringify(branches))

@@ -775,11 +775,30 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'takings of a close that says it was made long ago',
+    'Not in the accounts',
+    async ({ closeWithTakings }) => {
+      const sums = { expected_balance: 86_000, total_sales_amount: 85_000, close_postings: undefined }
+      await closeWithTakings({ closed_at: inHours(-2000), ...sums })
+    },
+  ],
+  [
     'takings of a drawer that comes closed, at no time',
     'Not in the accounts',
     async ({ sell, open }) => {
       await sell('A1', { cash_register_id: 'REG-2' })
       await open('REG-2', { status: 'closed', closing_cash: 86_000 })
+    },
+  ],
+  [
+    'takings of a second close that names the time of the first',
+    'Not in the accounts',
+    async ({ by, recount, closeWithTakings, sell, close }) => {
+      const closed_at = inHours(0)
+      await closeWithTakings({ closed_at })
+      await recount(by, '/recall', 1000)
+      await sell('A2')
+      await close('REG-1', { closed_at, closing_cash: 86_000 })
     },
   ],
   [
@@ -1175,7 +1194,9 @@ test('an expense that is put right after the count accuses nobody, though little
 })
 
 test('a day without a network that ends a little short accuses nobody: its close comes first', async () => {
-  const { server, businessId, open, sell, edit, stored } = await shopWithDrawer()
+  const shop = await shopWithDrawer()
+  const { server, businessId, open, sell, edit, stored } = shop
+  await keepInDrawer(shop)
   const close = { status: 'closed', closed_at: inHours(-0.2), expected_balance: 86_000, total_sales_count: 1 }
   await open('REG-2', { ...close, closing_cash: 76_000 })
   await sell('A1', { cash_register_id: 'REG-2', total_amount: 84_000 })

@@ -11,7 +11,7 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import { readBooked } from '../../records/effects/bookedByClose'
-import { countedMs, isClosed, isUncounted } from '../../records/effects/closeFigures'
+import { isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
 import { findAlike, isOfOtherBranch } from '../../records/effects/find'
 import { isListed } from '../../records/effects/listed'
@@ -42,7 +42,8 @@ function bookedCents({ type, amount, first_sum, deleted_at, deleted_by }: ShopRe
 /** What its account should have got: no close finds one that was taken off the lists while the drawer was open. */
 async function countedCents(queries: Queries, drawer: ShopRecord): Promise<number> {
   const [cash] = await findAlike(queries, 'pos_v3_payment_methods', drawer, { method_code: 'cash' })
-  const isLinked = cash && getApiDateTimeMs(cash.linked_at ?? cash.created_at) < countedMs(drawer)
+  // Not by the time of its close, which is the word of a device.
+  const isLinked = cash && Number(cash.linked_no ?? 0) < Number(drawer.closed_no)
   if (!isLinked) return 0
   const account = await findRecord(queries, 'accounts', drawer.business_id, linkedAccountId(cash))
   const wasThere =
@@ -55,7 +56,7 @@ async function countedCents(queries: Queries, drawer: ShopRecord): Promise<numbe
 }
 
 /** What its close has booked, but for what went where nobody of the office looks for it. */
-async function bookedFor(queries: Queries, drawer: ShopRecord): Promise<ShopRecord[]> {
+async function bookedFor(queries: Queries, drawer: ShopRecord) {
   const rows = await readBooked(queries, drawer)
   const accountOf = (row: ShopRecord) =>
     Number(row.type === 'Expense' ? row.from_account_id : row.to_account_id) || 0
@@ -70,6 +71,16 @@ async function bookedFor(queries: Queries, drawer: ShopRecord): Promise<ShopReco
   return rows.filter(row => partOfRow(row) === 'exp' || known.has(accountOf(row)))
 }
 
+const recallsOf = ({ count_changes }: ShopRecord) =>
+  readStoredList<CountChange>(count_changes).filter(({ right }) => right === 'recall')
+
+/** Of one close, after the recall before it: its time is the word of a device, which may name that of a former one. */
+const ofClose = (
+  rows: Awaited<ReturnType<typeof bookedFor>>,
+  { closed_at }: ShopRecord,
+  recall?: CountChange,
+) => rows.filter(row => row.register_closed_at === closed_at && row.created_no > Number(recall?.no ?? 0))
+
 async function missingCents(queries: Queries, drawer: ShopRecord): Promise<number> {
   const booked = await bookedFor(queries, drawer)
   const claims = Object.entries<unknown>(Object(drawer.close_postings))
@@ -83,7 +94,7 @@ async function missingCents(queries: Queries, drawer: ShopRecord): Promise<numbe
     )
     const rows = booked.filter(row => partOfRow(row) === part)
     // A recalled drawer has booked the rest at its closes before, and claims the sum of them all.
-    const now = rows.filter(row => !drawer.recalled_at || row.register_closed_at === drawer.closed_at)
+    const now = drawer.recalled_at ? ofClose(rows, drawer, recallsOf(drawer).at(-1)) : rows
     const countedOf = part === 'cash' ? counted - sumOf(now, bookedCents) : 0
     return Math.max(0, claimed - sumOf(rows, bookedCents), countedOf)
   })
@@ -93,10 +104,11 @@ async function missingCents(queries: Queries, drawer: ShopRecord): Promise<numbe
 async function missingBeforeRecalls(queries: Queries, drawer: ShopRecord, span: Span): Promise<Stray[]> {
   const rows = (await bookedFor(queries, drawer)).filter(row => partOfRow(row) === 'cash')
   const missing: Stray[] = []
-  for (const { right, before, counted_by } of readStoredList<CountChange>(drawer.count_changes)) {
+  const recalls = recallsOf(drawer)
+  for (const [index, { before, counted_by }] of recalls.entries()) {
     const closed: ShopRecord = { ...drawer, ...Object(before) }
-    if (right !== 'recall' || !isClosed(closed) || !isWithin(span, closed.closed_no)) continue
-    const booked = rows.filter(row => row.register_closed_at === closed.closed_at)
+    if (!isClosed(closed) || !isWithin(span, closed.closed_no)) continue
+    const booked = ofClose(rows, closed, recalls[index - 1])
     const cents = (await countedCents(queries, closed)) - sumOf(booked, bookedCents)
     if (cents > 0) missing.push({ ...drawer, kind: 'cash_registers', cents, deleted_by: counted_by })
   }

@@ -11,14 +11,17 @@ import { readFacts } from './lateTakings'
 import { paymentOf, readPaid } from './paidAtClose'
 
 /** What a close has booked of a drawer, as far as it is here. */
-export async function readBooked(queries: Queries, drawer: ShopRecord): Promise<ShopRecord[]> {
-  const rows = await queries.query<RecordRow>(
+export async function readBooked(
+  queries: Queries,
+  drawer: ShopRecord,
+): Promise<(ShopRecord & { created_no: number })[]> {
+  const rows = await queries.query<RecordRow & { created_no: number }>(
     `select * from transactions
       where business_id = $1 and branch_id = $2
         and data->>'closed_stretch' is not null and lower(data->>'register_number') = lower($3)`,
     [drawer.business_id, drawer.branch_id, extractRegisterNumber(drawer)],
   )
-  return rows.map(row => toRecord<'transactions'>(row))
+  return rows.map(row => ({ ...toRecord<'transactions'>(row), created_no: row.created_no }))
 }
 
 /** What the ledger has of a close, and what the server would have booked. */

@@ -75,7 +75,7 @@ export const paymentMethods: Effects = {
     if (isLost && BUILT_IN.includes(String(method.method_code)))
       throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
     const isLinked = changes.ledger_account_id !== undefined && !isSameAccount(method, changes)
-    const linked = isLinked ? { linked_at: records.time.toISOString() } : {}
+    const linked = isLinked ? { linked_no: records.lastNumber(method.business_id) + 1 } : {}
     if (code === method.method_code) return withFewCodes({ ...changes, ...linked })
     // Tills that have not heard of the new code sell under this one, and older ones keep no list.
     const former_codes = [method.former_codes, changes.former_codes, method.method_code].flat()
