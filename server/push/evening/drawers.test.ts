@@ -401,11 +401,16 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
-    'takings that their close has booked into an account of the cashier',
+    'takings that their close has booked into another account',
     'Not in the accounts',
-    async ({ push, closeWithTakings }) => {
+    async ({ push, pushAsOwner, closeWithTakings }) => {
       const account = { account_name: 'Box', account_type: 'Cash', status: 'active', opening_balance: 0 }
-      const { new_ids } = await push({ entity: 'account', action: 'create', local_id: 'box', data: account })
+      const { new_ids } = await pushAsOwner({
+        entity: 'account',
+        action: 'create',
+        local_id: 'box',
+        data: account,
+      })
       const closed_at = inHours(0)
       await closeWithTakings({ closed_at, close_postings: { 'cash:1': 85_000 } })
       const mark = {

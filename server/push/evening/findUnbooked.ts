@@ -55,18 +55,21 @@ async function countedCents(queries: Queries, drawer: ShopRecord): Promise<numbe
   return wasThere ? readCents(isUncounted(drawer) ? expected : counted) - floatCents(drawer) : 0
 }
 
-/** What its close has booked, but for what went where nobody of the office looks for it. */
+/** What its close has booked into the accounts of its ways to pay. Nobody looks for its cash elsewhere. */
 async function bookedFor(queries: Queries, drawer: ShopRecord) {
   const rows = await readBooked(queries, drawer)
   const accountOf = (row: ShopRecord) =>
     Number(row.type === 'Expense' ? row.from_account_id : row.to_account_id) || 0
   const methods = await findAlike(queries, 'pos_v3_payment_methods', drawer, {})
   const named = new Set(methods.flatMap(one => [one, ...parseExtraLedgerAccounts(one)]).map(linkedAccountId))
+  // Then its close went by other accounts than those of today.
+  const isRelinked = methods.some(one => Number(one.linked_no ?? 0) >= Number(drawer.closed_no))
   const known = new Set<number>()
   for (const account of await findRecords(queries, 'accounts', drawer.business_id, rows.map(accountOf))) {
+    if (isOfOtherBranch(account, drawer)) continue
     const maker = Number(account.sent_by ?? account.created_by)
     const isOffice = !maker || isFullRole((await findMemberById(queries, maker, drawer.business_id))?.role)
-    if (!isOfOtherBranch(account, drawer) && (isOffice || named.has(account.id))) known.add(account.id)
+    if (named.has(account.id) || (isRelinked && isOffice)) known.add(account.id)
   }
   return rows.filter(row => partOfRow(row) === 'exp' || known.has(accountOf(row)))
 }
