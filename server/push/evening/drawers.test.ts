@@ -796,6 +796,15 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'the largest of what is wrong with a bill',
+    'paid by "credit", which no drawer expects',
+    async ({ pushAsOwner, sell }) => {
+      const { new_ids } = await pushAsOwner(ASHA)
+      const parts = { payment_method: 'credit', partial_payments: [{ method: 'credit_sale', amount: 1 }] }
+      await sell('C1', { ...parts, customer_id: new_ids.asha, customer_name: 'Ben' })
+    },
+  ],
+  [
     'takings of a second close that names the time of the first',
     'Not in the accounts',
     async ({ by, recount, closeWithTakings, sell, close }) => {

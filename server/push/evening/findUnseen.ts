@@ -140,23 +140,19 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
       const debtor = isOwed ? await findDebtor(queries, record) : undefined
       const unpaid = await findFalseMethod(queries, record, awaited ?? [])
       const { edits } = Object(record.original_bill_data)
+      const troubles: [cents: number, trouble: string][] = []
       if (readStoredList(edits).length >= MOST_EDITS)
-        taken.push({ ...record, cents: readCents(sum), trouble: `edited ${MOST_EDITS} times` })
-      else if (cents > ROUNDED_CENTS) taken.push({ ...record, cents, trouble: 'on credit that nobody owes' })
-      else if (debtor?.deleted_at)
-        taken.push({ ...record, cents: creditCentsOf(record), trouble: 'on credit of somebody deleted' })
-      else if (debtor && !isNamed(debtor, record))
-        taken.push({
-          ...record,
-          cents: creditCentsOf(record),
-          trouble: `on credit of ${nameOf({ ...debtor, cents })}, whom it does not name`,
-        })
-      else if (unpaid)
-        taken.push({
-          ...record,
-          cents: unpaid.cents,
-          trouble: `paid by "${unpaid.method}", which no drawer expects`,
-        })
+        troubles.push([readCents(sum), `edited ${MOST_EDITS} times`])
+      if (cents > ROUNDED_CENTS) troubles.push([cents, 'on credit that nobody owes'])
+      if (debtor?.deleted_at) troubles.push([creditCentsOf(record), 'on credit of somebody deleted'])
+      else if (debtor && !isNamed(debtor, record)) {
+        const name = nameOf({ ...debtor, cents })
+        troubles.push([creditCentsOf(record), `on credit of ${name}, whom it does not name`])
+      }
+      if (unpaid) troubles.push([unpaid.cents, `paid by "${unpaid.method}", which no drawer expects`])
+      // A small one hides no large one.
+      const [largest] = troubles.sort(([one], [other]) => other - one)
+      if (largest) taken.push({ ...record, cents: largest[0], trouble: largest[1] })
     }
   }
   return { title: 'Please check', taken }
