@@ -9,7 +9,7 @@ import type { Kind } from '../../common/records/kinds'
 import { planClose } from '../../common/register/planClose'
 import { summarizeRegister } from '../../common/register/registerSummary'
 import type { Fields } from '../records/effects/effects'
-import { movesMoney } from './moneyRecords'
+import { changedMoney, MONEY_RECORDS } from './moneyRecords'
 
 const WORDS = [
   'Completed',
@@ -44,6 +44,14 @@ const FAULTS: Partial<Record<Kind, (one: Fields) => unknown>> = {
   transactions: transactionFault,
   employees: validateWorkDaySettings,
 }
+
+/** As the owner reads them: whom a record names by a local id that nobody has is nobody. */
+const named = (one: Fields): [Fields, Record<string, string>] => [
+  one,
+  Object.fromEntries(
+    Object.entries(one).flatMap(([name, id]) => (/_id$/.test(name) && id ? [[name, `no. ${id}`]] : [])),
+  ),
+]
 
 const REGISTER = { register_number: 'REG-1', opening_balance: 0 }
 const drawerWith = (records: object) => summarizeRegister(REGISTER, { sales: [], ...records }).expectedBalance
@@ -163,6 +171,8 @@ test.each(CASES)(
   'whatever a device writes into a record of %s, what moves money is told',
   (kind, record, fields, moves) => {
     const isSound = (one: Fields) => !FAULTS[kind]?.(one)
+    const money = MONEY_RECORDS[kind]
+    if (!money) throw new Error(`Nothing is told of ${kind}.`)
     const all = Object.entries(fields).flatMap(([name, values]) =>
       values.map(value => ({ ...record, [name]: value })),
     )
@@ -173,7 +183,9 @@ test.each(CASES)(
         values.flatMap(value => {
           const after = { ...before, [name]: value }
           const isTold =
-            !isSound(after) || moved === JSON.stringify(moves(after)) || movesMoney(kind, before, after)
+            !isSound(after) ||
+            moved === JSON.stringify(moves(after)) ||
+            changedMoney(kind, money, named(after), named(before))
           return isTold ? [] : [[before, { [name]: value }]]
         }),
       )

@@ -15,6 +15,7 @@ import type { Fields } from '../records/effects/effects'
 
 /** What a record refers to, by the fields that do. */
 export type Names = Readonly<Record<string, string>>
+type Named = [Fields, Names]
 
 interface MoneyRecord {
   told: [category: NotificationCategory, title: string, page: string]
@@ -193,11 +194,14 @@ const ownersOf = (kind: Kind) =>
     OWNERS.includes(referred) ? [name] : [],
   )
 
-/** The server's id may come later than the local one, and never goes again. */
-function isSameOwner(name: string, now: Fields, before: Fields): boolean {
-  if (before[name] || now[name]) return String(now[name]) === String(before[name])
+/**
+ * The server's id may come later than the local one, and never goes again. It must mean the same: anybody can name a local id
+ * that nobody has, and put an id beside it afterwards.
+ */
+function isSameOwner(name: string, [now, names]: Named, [before, formerNames]: Named): boolean {
+  if (before[name]) return String(now[name]) === String(before[name])
   const [local, formerLocal] = [now, before].map(({ [localIdField(name)]: id }) => id || null)
-  return local === formerLocal && Boolean(local || !now[name])
+  return local === formerLocal && (!now[name] || (Boolean(local) && names[name] === formerNames[name]))
 }
 
 const ownerWords = (name: string, one: Fields, names: Names) => {
@@ -215,14 +219,14 @@ export const whoseMoney = (kind: Kind, one: Fields, names: Names) =>
 export function changedMoney(
   kind: Kind,
   money: MoneyRecord,
-  [record, names]: [Fields, Names],
-  [before, formerNames]: [Fields, Names],
+  [record, names]: Named,
+  [before, formerNames]: Named,
 ): { now: string; was: string } | null {
   const sums = [record, before].map(one => sumOfMoney(money, one))
   const others = [
     ...money.facts.map(wordsOf => [wordsOf(record), wordsOf(before)]).filter(([now, was]) => now !== was),
     ...ownersOf(kind)
-      .filter(name => !isSameOwner(name, record, before))
+      .filter(name => !isSameOwner(name, [record, names], [before, formerNames]))
       // The name may still stand in a record that is nobody's any more.
       .map(name => [
         before[name] && !record[name] ? '' : ownerWords(name, record, names),

@@ -2021,6 +2021,25 @@ test('whatever makes other money of a record is told with who did it, however la
     .toEqual(cases.map(one => `${one[4]} · by ${by.person.username}`).sort())
 })
 
+test('whoever arrives after what a till has sent of him changes none of it', async () => {
+  const { push, phone } = await shopWithPhone()
+  const people = [create('employee', { full_name: 'Kamala' }), create('customer', { customer_name: 'Asha' })]
+  const [kamala, asha] = people.map(({ local_id }) => local_id)
+  await push([
+    create('expense', {
+      category: 'Salary',
+      amount: 500,
+      employee_local_id: kamala,
+      employee_name: 'Kamala',
+    }),
+    create('customer_payment', { amount: 50, customer_local_id: asha, customer_name: 'Asha' }),
+  ])
+  await push(people)
+  await push([create('expense', { category: 'Last', amount: 1 })])
+  await expect.poll(() => JSON.stringify(phone.messages), PATIENCE).toContain('Last')
+  expect(phone.messages.filter(({ title }) => String(title).includes('changed'))).toEqual([])
+})
+
 test('money that leaves an account by hand is told, and what a change of one record makes of another', async () => {
   const { server, businessId, branchId, push, phone, storedWithFirst } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')
