@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { authService } from '../auth/authService'
 import { fakeServer, person } from '../auth/testing'
 import { emitAppEvent } from '../foundation/events'
-import { getGeneralSettings } from '../foundation/generalSettings'
+import { getGeneralSettings, readStoredSettings } from '../foundation/generalSettings'
 import {
   fetchPosPageSettings,
   followPosPageSettings,
@@ -106,8 +106,10 @@ test('two windows in two branches each work by the settings of their own', async
   emitAppEvent('scopeChanged')
   user = home
   expect(await fetchPosPageSettings()).toMatchObject({ skipCashRegistry: true })
-  expect(getGeneralSettings().skipCashRegistry).toBe(false)
+  expect(readStoredSettings().skipCashRegistry).toBe(false)
+  expect(getGeneralSettings().skipCashRegistry).toBe(true)
   window.dispatchEvent(new Event('focus'))
+  expect(readStoredSettings().skipCashRegistry).toBe(true)
   expect(getGeneralSettings().skipCashRegistry).toBe(true)
 })
 

@@ -11,7 +11,7 @@ import {
 import { authService } from '../auth/authService'
 import { callServer } from '../foundation/api'
 import { onAppEvent } from '../foundation/events'
-import { getGeneralSettings, setGeneralSettings } from '../foundation/generalSettings'
+import { readStoredSettings, setBranchSettings, setGeneralSettings } from '../foundation/generalSettings'
 import { readJsonSetting, readRecordSetting, readSetting } from '../foundation/settingsStore'
 import { lsColon } from '../foundation/slot'
 import { followStored } from '../storage/live/followStored'
@@ -52,12 +52,14 @@ const isAnothers = (held: unknown, user: PosScope | null) =>
 
 export function localPosPageSettings(user: PosScope | null): PosPageSettings {
   const { held, ...copies } = readRecordSetting(BRANCHES)
-  const own = isAnothers(held, user) ? copies[branchOf(user)] : getGeneralSettings()
+  const own = isAnothers(held, user) ? copies[branchOf(user)] : readStoredSettings()
   return { ...normalizePosPageSettings(own), saleReceiptMethod: getSaleReceiptMethod(user) }
 }
 
-/** One automatic register is shared by all of the branch that this window works in. */
-export const skipsCashRegistry = () => localPosPageSettings(authService.user).skipCashRegistry
+setBranchSettings(() => {
+  const { user } = authService
+  return isAnothers(readRecordSetting(BRANCHES).held, user) ? localPosPageSettings(user) : {}
+})
 
 function keepBranches(branches: Record<string, unknown>): void {
   try {
@@ -79,7 +81,7 @@ function changeBranch(user: PosScope | null): void {
   const own = copies[branch]
   // Without a former branch, those that lie there are its own.
   if (typeof held === 'string') {
-    copies[held] = normalizePosPageSettings(getGeneralSettings())
+    copies[held] = normalizePosPageSettings(readStoredSettings())
     setGeneralSettings({ ...normalizePosPageSettings(own), saleReceiptMethod: getSaleReceiptMethod(user) })
   }
   keepBranches({ ...copies, held: branch })

@@ -41,13 +41,21 @@ const DEFAULTS: GeneralSettings = {
 
 const SETTINGS_KEY = lsColon('generalSettings')
 
-export function getGeneralSettings(): GeneralSettings {
-  return { ...DEFAULTS, ...readRecordSetting(SETTINGS_KEY) }
+let branchSettings: () => Partial<GeneralSettings> = () => ({})
+
+/** A branch is known on a higher floor, which says here what another one works by than the stored settings. */
+export function setBranchSettings(source: typeof branchSettings): void {
+  branchSettings = source
 }
+
+/** As they are stored for all windows of the device, of which one may have gone on to another branch. */
+export const readStoredSettings = (): GeneralSettings => ({ ...DEFAULTS, ...readRecordSetting(SETTINGS_KEY) })
+
+export const getGeneralSettings = (): GeneralSettings => ({ ...readStoredSettings(), ...branchSettings() })
 
 /** Fields that this version does not know stay as they are stored. */
 export function setGeneralSettings(patch: Partial<GeneralSettings>): GeneralSettings {
-  const settings = { ...getGeneralSettings(), ...patch }
+  const settings = { ...readStoredSettings(), ...patch }
   try {
     localStorage.setItem(SETTINGS_KEY, JSON.stringify(settings))
   } catch (error) {

@@ -167,26 +167,21 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   return told
 }
 
-/** Where this is below 0, cash takes its place. */
-const newTakings = ({ record, before }: Happening): CashEntry[] => {
-  const known = new Set(readCashEntries(before?.other_takings).map(entryKeyOf))
-  return readCashEntries(record.other_takings).filter(
-    one => readCents(one.amount) < 0 && !one.late_no && !known.has(entryKeyOf(one)),
-  )
+/** What a list of a drawer has got by this change, but for what came after a close. */
+function addedTo(list: 'cash_outs' | 'ended_parts' | 'other_takings', { record, before }: Happening) {
+  const known = new Set(readCashEntries(before?.[list]).map(entryKeyOf))
+  return readCashEntries(record[list]).filter(one => !known.has(entryKeyOf(one)) && !one.late_no)
 }
 
 /** What somebody has just taken out of a drawer. What other drawers and the count say of it is told in the evening. */
-function newCashOuts({ record, before }: Happening): CashEntry[] {
-  const isNew = (list: 'cash_outs' | 'ended_parts') => {
-    const known = new Set(readCashEntries(before?.[list]).map(entryKeyOf))
-    return readCashEntries(record[list]).filter(one => !known.has(entryKeyOf(one)) && !one.late_no)
-  }
+function newCashOuts(happening: Happening): CashEntry[] {
+  const { record } = happening
   const parts = readCashEntries(record.cash_ins)
   const isMoved = ({ reason }: CashEntry) =>
     reason === TAKEN_ELSEWHERE || reason?.startsWith(reasonOfEdit(''))
   return [
-    ...isNew('cash_outs').filter(one => !isMoved(one)),
-    ...isNew('ended_parts').flatMap(end => {
+    ...addedTo('cash_outs', happening).filter(one => !isMoved(one)),
+    ...addedTo('ended_parts', happening).flatMap(end => {
       const { local_id, reason } = end
       const part = parts.find(one => endKeyOf(one.local_id) === local_id)
       return reason === GIVEN_BACK ? { ...end, ...part, reason } : []
@@ -202,7 +197,9 @@ function ofRegister(happening: Happening, surroundings: Surroundings): Told[] {
     const parts = [money(amount), text(reason), register, `by ${surroundings.doer}`]
     return ['expenses', 'Cash out', 'cashRegistry', parts]
   })
-  for (const { amount, method, reason } of newTakings(happening)) {
+  for (const { amount, method, reason } of addedTo('other_takings', happening)) {
+    // Only what is below 0 leaves cash in its place.
+    if (readCents(amount) >= 0) continue
     const parts = [
       money(toRupees(-readCents(amount))),
       text(method),

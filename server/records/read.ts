@@ -21,7 +21,8 @@ export interface RecordRow {
   data: Record<string, unknown>
 }
 
-export const RECORD_COLUMNS = 'business_id, id, branch_id, local_id, created_at, updated_at, deleted_at, data'
+const BASE_COLUMNS = 'business_id, id, branch_id, local_id, created_at, updated_at, deleted_at'
+export const RECORD_COLUMNS = `${BASE_COLUMNS}, data`
 
 /**
  * Each kind is a table of its own, which the database finds sooner than through `records`. The name goes into the text
@@ -123,14 +124,17 @@ export async function findRecords<K extends Kind>(
 }
 
 const LONG = 6000
+const SAY_SUMS = `key in ('payment_method', 'payments', 'partial_payments', 'gift_voucher_sales', 'original_bill_data', 'earlier_sums')`
 /**
- * A record's `data` for those who add up thousands of them, and change none: a long one without the texts that say nothing
- * of its money. Somebody may have written pages on each bill of a drawer. Most are known to be short by how they are stored.
+ * A record's `data` for those who add up thousands of them, and change none: of a long one only the beginning of each text that
+ * says nothing of its money. Somebody may have written pages on each bill of a drawer. Most are known to be short by how they
+ * are stored.
  */
 export const DATA_OF_SUMS = `case
   when pg_column_size(data) < ${LONG} and (pg_column_compression(data) is null or octet_length(data::text) < ${LONG}) then data
-  else (select jsonb_object_agg(key, value) from jsonb_each(data) where octet_length(value::text) < 1000
-     or key in ('payment_method', 'payments', 'partial_payments', 'gift_voucher_sales', 'original_bill_data', 'earlier_sums'))
+  else (select jsonb_object_agg(key, case when jsonb_typeof(value) <> 'string' or ${SAY_SUMS} then value
+                                          else to_jsonb(left(value #>> '{}', 200)) end)
+          from jsonb_each(data) where ${SAY_SUMS} or jsonb_typeof(value) = 'string' or octet_length(value::text) < 1000)
   end`
 
 /** Long lists that a transaction has read, each with the number of the last change in it. */
@@ -152,7 +156,7 @@ export async function readKnown(
   const known = queries.known?.get(key) ?? { rows: new Map(), lastNo: -1 }
   queries.known?.set(key, known)
   const rows = await queries.query<RecordRow & { change_no: number }>(
-    `select ${RECORD_COLUMNS.replace(/data$/, data)} as data, change_no from ${tableOf(kind)}
+    `select ${BASE_COLUMNS}, ${data} as data, change_no from ${tableOf(kind)}
       where ${condition} ${known.lastNo < 0 ? '' : `and change_no > ${known.lastNo}`} order by id`,
     [...params],
   )

@@ -1,10 +1,10 @@
 import { getCurrentUserRole } from '../../auth/permissions'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { getGeneralSettings } from '../../foundation/generalSettings'
 import { onStored } from '../../storage/live/onStored'
 import { getAllKeysByIndex, getByIds } from '../../storage/reads/queries'
 import { getAllFromTablesByTable } from '../../storage/reads/rows'
-import { skipsCashRegistry } from '../posPageSettings'
 import {
   getSelectedCashierId,
   getSelectedCashRegisterNumber,
@@ -50,7 +50,7 @@ export interface OfficeDrawer {
 /** The same for cash that is entered outside the till, where nobody is asked for a PIN. */
 export async function getOfficeDrawer(): Promise<OfficeDrawer> {
   const register = await getCurrentSession()
-  const isEverybodys = skipsCashRegistry()
+  const isEverybodys = getGeneralSettings().skipCashRegistry === true
   if (!register || isEverybodys || !(await isDrawerLocked(register))) return { register }
   const cashier = register.employee_name || 'the cashier'
   const locked = `The register of ${cashier} is locked. Cash goes in or out only where ${cashier} is signed in at the till.`
@@ -64,7 +64,7 @@ async function findCurrent(
   { branch_id, user_id }: UserContext,
 ): Promise<RegisterSession | null> {
   const chosen = getSelectedCashRegisterNumber(branch_id)
-  if (skipsCashRegistry()) {
+  if (getGeneralSettings().skipCashRegistry === true) {
     return remember(findDailyRegister(registers, chosen), branch_id)
   }
   const cashier = readTillCashier()

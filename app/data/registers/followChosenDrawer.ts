@@ -1,6 +1,6 @@
 import { getCurrentUserContext } from '../../auth/scope'
+import { getGeneralSettings } from '../../foundation/generalSettings'
 import { followStored } from '../../storage/live/followStored'
-import { skipsCashRegistry } from '../posPageSettings'
 import { getSelectedCashRegisterNumber } from '../selectedCashier'
 import { getAllOpenRegisters, getRegisterHistory } from './currentSession'
 import { forgetTillCashier, type RegisterSession } from './session'
@@ -13,7 +13,7 @@ export async function leaveClosedDrawer(): Promise<void> {
   const { branch_id } = await getCurrentUserContext()
   const chosen = () => getSelectedCashRegisterNumber(branch_id)
   const number = chosen()
-  if (!number || skipsCashRegistry()) return
+  if (!number || getGeneralSettings().skipCashRegistry) return
   const isChosen = ({ register_number }: RegisterSession) => register_number === number
   if ((await getAllOpenRegisters()).some(isChosen)) return
   // One that is not stored here may still be open: the data of this device may just be loading anew.

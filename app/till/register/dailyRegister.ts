@@ -1,5 +1,4 @@
 import { getCurrentUserContext } from '../../auth/scope'
-import { skipsCashRegistry } from '../../data/posPageSettings'
 import type { Arrival } from '../../data/registers/arrival'
 import { closeRegisterAtExpectedBalance } from '../../data/registers/closeRegister'
 import { getAllOpenRegisters, isOwnerOrAdmin } from '../../data/registers/currentSession'
@@ -14,6 +13,7 @@ import { isSameScope, type PosScope, posScopeKey } from '../../data/tillScope'
 import { canUseRegisterOnThisDevice, wasOpenedOnThisDevice } from '../../foundation/device'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { getGeneralSettings } from '../../foundation/generalSettings'
 import { lsColon } from '../../foundation/slot'
 import { awaitArrival } from '../../sync/service/arrival'
 import { confirmCashRegisterWithServer } from '../../sync/service/confirmRegisters'
@@ -35,7 +35,7 @@ const LONGEST_WAIT_MS = 2_000
 /** By this the registers are known that nobody opened by hand. */
 const MARK = 'skip cash registry'
 
-export const isSkipCashRegistryEnabled = skipsCashRegistry
+export const isSkipCashRegistryEnabled = () => getGeneralSettings().skipCashRegistry === true
 
 /** One for each branch: somebody may go on to another while this one still waits for the server. */
 const runs = new Map<string | null, Promise<DailyRegister>>()

@@ -73,8 +73,14 @@ async function shopWithDrawer() {
     const url = `/api/v1/cash-registry/${register?.id}${path}`
     expect((await person.call(path === '/recall' ? 'POST' : 'PATCH', url, { cash_count })).status).toBe(200)
   }
+  /** The drawer is taken up again with its float, and closed with what it has taken since. */
+  const sellAgain = async (data = {}) => {
+    await recount(by, '/recall', 1000)
+    await sell('A2')
+    await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000, ...data })
+  }
   return {
-    ...{ ...shop, by, push, pushAsOwner, openAsOwner, closeAsOwner, recount },
+    ...{ ...shop, by, push, pushAsOwner, openAsOwner, closeAsOwner, recount, sellAgain },
     ...{ open, change, close, closeWithTakings, sell, edit, entry, day, lastNo, evening },
   }
 }
@@ -763,11 +769,9 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'takings of a drawer that was taken up again, whose next close books nothing',
     'Not in the accounts',
-    async ({ by, recount, closeWithTakings, sell, close }) => {
+    async ({ closeWithTakings, sellAgain }) => {
       await closeWithTakings()
-      await recount(by, '/recall', 1000)
-      await sell('A2')
-      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000 })
+      await sellAgain()
     },
   ],
   [
@@ -807,22 +811,18 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'takings of a second close that names the time of the first',
     'Not in the accounts',
-    async ({ by, recount, closeWithTakings, sell, close }) => {
+    async ({ closeWithTakings, sellAgain }) => {
       const closed_at = inHours(0)
       await closeWithTakings({ closed_at })
-      await recount(by, '/recall', 1000)
-      await sell('A2')
-      await close('REG-1', { closed_at, closing_cash: 86_000 })
+      await sellAgain({ closed_at })
     },
   ],
   [
     'takings between two recalls that no account has got',
     'Not in the accounts',
-    async ({ by, recount, closeWithTakings, sell, close }) => {
+    async ({ by, recount, closeWithTakings, sellAgain, close }) => {
       await closeWithTakings()
-      await recount(by, '/recall', 1000)
-      await sell('A2')
-      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000 })
+      await sellAgain()
       await recount(by, '/recall', 86_000)
       await close('REG-1', { closed_at: inHours(0.002), closing_cash: 86_000 })
     },

@@ -55,7 +55,8 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     span.slice(0, 2),
   )
   const isNew = ({ late_no }: CashEntry) => isWithin(span, late_no)
-  const [taken, replaced, unsold, partly]: Stray[][] = [[], [], [], []] as const
+  const [taken, replaced]: [Stray[], Stray[]] = [[], []]
+  const [unsold, partly]: [Stray[], Stray[]] = [[], []]
   const halves: Half[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)

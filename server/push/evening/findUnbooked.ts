@@ -68,8 +68,9 @@ async function bookedFor(queries: Queries, drawer: ShopRecord) {
   for (const account of await findRecords(queries, 'accounts', drawer.business_id, rows.map(accountOf))) {
     if (isOfOtherBranch(account, drawer)) continue
     const maker = Number(account.sent_by ?? account.created_by)
-    const isOffice = !maker || isFullRole((await findMemberById(queries, maker, drawer.business_id))?.role)
-    if (named.has(account.id) || (isRelinked && isOffice)) known.add(account.id)
+    const isOffices = async () =>
+      !maker || isFullRole((await findMemberById(queries, maker, drawer.business_id))?.role)
+    if (named.has(account.id) || (isRelinked && (await isOffices()))) known.add(account.id)
   }
   return rows.filter(row => partOfRow(row) === 'exp' || known.has(accountOf(row)))
 }

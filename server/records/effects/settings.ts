@@ -39,8 +39,6 @@ function withFewCodes<Sent extends Fields>(method: Sent): Sent {
 const TYPED = ['method_name', 'method_icon', 'shortcut', 'display_order', 'is_active']
 const methodByCode = knownBy('pos_v3_payment_methods', 'method_code')
 
-const isSameAccount = (...methods: [Fields, Fields]) => new Set(methods.map(linkedAccountId)).size === 1
-
 export const paymentMethods: Effects = {
   ...methodByCode,
   /** Whoever adds one that another device has added meanwhile was told that it is stored as typed. */
@@ -74,7 +72,8 @@ export const paymentMethods: Effects = {
     const isLost = code !== method.method_code || deleted_at || is_active === false || is_active === 0
     if (isLost && BUILT_IN.includes(String(method.method_code)))
       throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
-    const isLinked = changes.ledger_account_id !== undefined && !isSameAccount(method, changes)
+    const isLinked =
+      changes.ledger_account_id !== undefined && linkedAccountId(changes) !== linkedAccountId(method)
     const linked = isLinked ? { linked_no: records.lastNumber(method.business_id) + 1 } : {}
     if (code === method.method_code) return withFewCodes({ ...changes, ...linked })
     // Tills that have not heard of the new code sell under this one, and older ones keep no list.
