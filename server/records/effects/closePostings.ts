@@ -1,6 +1,8 @@
 import { isCustomerIncome } from '../../../common/ledger/customerIncome'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { isFullRole } from '../../../common/staff/permissions'
 import { readStoredList } from '../../../common/text/storedJson'
+import { findMemberById } from '../../accounts/rights'
 import { findRecord } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
@@ -18,9 +20,13 @@ export function bookingClosesOnce(transactions: Effects): Effects {
     async create(records, sent) {
       const rows = sent.map(row => (isPaidByCustomer(row) ? byHand(row) : row))
       const store = (some: NewRow[]) => transactions.create?.(records, some) ?? records.createAll(some)
-      if (!rows.some(row => row.closed_stretch)) return store(rows)
-      // Waiting or cancelled, it would move nothing, and its close would count as booked.
-      for (const row of rows) if (row.closed_stretch) row.status = 'Completed'
+      const ofCloses = rows.filter(row => row.closed_stretch)
+      const [first] = ofCloses
+      if (!first) return store(rows)
+      const { sent_by, created_by }: Fields = first
+      const sender = await findMemberById(records, Number(sent_by ?? created_by), first.business_id)
+      // Waiting or cancelled, it would move nothing, and its close would count as booked. Owners give back what they had cancelled.
+      if (!isFullRole(sender?.role)) for (const row of ofCloses) row.status = 'Completed'
       const created: ShopRecord[] = []
       const isOfSecondClose = secondCloses(records)
       for (const row of rows)
