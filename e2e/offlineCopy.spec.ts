@@ -72,8 +72,9 @@ async function releases() {
       await mkdir(source)
       const register = join(import.meta.dirname, '../app/agent/registerServiceWorker')
       const files = {
+        // The press leaves the focus in the field: a window in which nobody types may follow the update at any moment.
         'index.html': `<meta name="build-version" content="${version}"><h1></h1><h2></h2><input>
-          <button>Open</button><script type="module" src="./main.ts"></script>`,
+          <button onmousedown="return false">Open</button><script type="module" src="./main.ts"></script>`,
         'main.ts': `import { registerServiceWorker } from '${register}'
           registerServiceWorker()
           document.querySelector('h1').textContent = 'page ${version}'
