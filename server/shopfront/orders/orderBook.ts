@@ -1,3 +1,4 @@
+import { isPhoneLike, localDigits } from '../../../common/customers/mobile'
 import { sumOf } from '../../../common/money'
 import type {
   OrderFate,
@@ -124,14 +125,16 @@ export function listOrders(
   { limit, status, search = '', shopperId }: OrderFilter,
 ) {
   const isWaiting = status === 'pending' || status === 'confirmed'
+  // A mobile number may have been given with the country's code, or be looked for with it.
+  const part = isPhoneLike(search) ? localDigits(search).replace(/^07/, '7') : search
   const customer = `lower(concat_ws(E'\\n', agreed->>'customer_name', agreed->>'customer_phone'))`
   return queries.query<OrderRow>(
     `select * from shop_orders
       where business_id = $1 and ($2::text is null or status = $2) and ($3::bigint is null or shopper_id = $3)
-        and (strpos(translate(${customer}, ' -', ''), translate(lower($4), ' -', '')) > 0
+        and (strpos(translate(${customer}, ' -', ''), translate(lower($6), ' -', '')) > 0
              or $4 in (order_number::text, '#' || order_number))
       order by id ${isWaiting ? '' : 'desc'} limit $5`,
-    [businessId, status, shopperId, search, limit],
+    [businessId, status, shopperId, search, limit, part],
   )
 }
 

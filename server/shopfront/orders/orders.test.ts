@@ -42,7 +42,7 @@ test('however many orders wait, each is listed, who has waited longest comes fir
   await ask('/orders', orderOf(soap, 1, { customer_name: 'Nimal Perera', customer_phone: '077 123 4567' }))
   await server.database.query(
     `insert into shop_orders (business_id, order_number, order_source, agreed)
-     select business_id, number, order_source, agreed || '{"customer_name": "Saman", "customer_phone": "0722222222"}'
+     select business_id, number, order_source, agreed || '{"customer_name": "Saman", "customer_phone": "+94722222222"}'
        from shop_orders, generate_series(2, 260) as number where business_id = $1`,
     [businessId],
   )
@@ -51,8 +51,9 @@ test('however many orders wait, each is listed, who has waited longest comes fir
   expect(await numbers('limit=2')).toEqual([260, 259])
   expect(await numbers('limit=2&status=pending')).toEqual([1, 2])
   expect(await numbers('limit=400')).toHaveLength(260)
-  for (const search of ['nimal p', '0771234', '%231', '1'])
+  for (const search of ['nimal p', '0771234', '%2B94 77 1234', '%231', '1'])
     expect(await numbers(`search=${search}`)).toEqual([1])
+  expect(await numbers('limit=1&search=0722222222')).toEqual([260])
 })
 
 test('sent twice is one order, confirmed twice one bill, and cancelling puts all back once', async () => {
