@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { isPaidWithGoods } from '../../../../common/sale/returnValue'
 import { resolveShopMediaUrl } from '../../../../common/shop/design/links'
 import { messagingAppLink, shopMoney } from '../../../../common/shop/messages'
 import {
@@ -45,6 +46,8 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
   const task = useTask()
   const order = reading.data
   const status = moved?.status ?? order?.status ?? entry.status
+  const method = order?.payment_method?.trim().toLowerCase()
+  const isPaidElsewhere = !!method && !isPaidWithGoods(method)
   const money = (amount: number) => shopMoney(order?.currency || entry.currency, amount)
   usePage({
     title: `Order #${entry.order_number}`,
@@ -114,7 +117,8 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
           {order?.sale_number && (
             <p className="text-muted text-sm">
               Bill #{order.sale_number}.
-              {status === 'confirmed' && ' A till opens it by this number, and takes what is not paid yet.'}
+              {status === 'confirmed' &&
+                ` A till opens it by this number${isPaidElsewhere ? '' : ', and takes what is not paid yet'}.`}
             </p>
           )}
           {moved?.fulfillment && (
