@@ -11,8 +11,11 @@ test('no declared field of any kind holds what the pages cannot draw', () => {
       const place = `${kind}.${name}`
       expect(read({ a: 1 }), place).toEqual(form.includes('s') ? { a: 1 } : null)
       expect(read([{ a: 1 }]), place).toEqual(form.includes('l') ? [{ a: 1 }] : null)
-      const isSearched = /_id$|^(closed_stretch|register_number|sale_number|item_code)$/.test(name)
-      const cut = isSearched ? null : 'x'.repeat(20_000)
+      const isShort =
+        /_id$|(_at|date)$|^(clock_in|clock_out|closed_stretch|register_number|sale_number|item_code)$/.test(
+          name,
+        )
+      const cut = isShort ? null : 'x'.repeat(20_000)
       if (form === 't') expect([read(7), read('x'.repeat(1e6))], place).toEqual(['7', cut])
       else if (!/[ny]/.test(form)) expect(read(7), place).toBeNull()
       expect(read('[]'), place).toBe('[]')
@@ -55,6 +58,16 @@ test('no record has fields with numbers for names, whose copies would fill the m
     items: [{ status: 'paid' }],
   })
   expect(withFewNames(odd)).toEqual({ status: 'paid' })
+})
+
+test.each([
+  ['sales', 'total_amount', `42500e-${'0'.repeat(250)}4`, 4.25],
+  ['sales', 'total_amount', `${'0'.repeat(250)}10`, 10],
+  ['cash_registers', 'opening_cash', `10${' '.repeat(250)}x`, null],
+  ['sales', 'status', `${' '.repeat(350)}voided`, 'voided'],
+  ['sales', 'created_at', `2027-01-01${' '.repeat(250)}`, null],
+])('whoever reads only the beginning of a long text finds the same: %s, %s', (kind, name, stored, sound) => {
+  expect(soundRecord(kind, { [name]: stored })).toEqual({ [name]: sound })
 })
 
 test('only where a picture belongs a text may be as long as one', () => {

@@ -1,5 +1,6 @@
 import { sumOf } from '../money'
 import { cutText } from '../text/cleanText'
+import { readNumber } from '../text/numbers'
 import { readStoredJson, readStoredList } from '../text/storedJson'
 import { isBeyondReach } from '../time/time'
 import { FIELD_FORMS } from './fieldForms'
@@ -43,11 +44,19 @@ export function soundRecord<Row extends object>(kind: string, given: Row): Row {
     }
     const form = CARRIED.get(name) ?? forms.get(name)
     if (form === undefined || value === null || value === undefined) continue
-    const sound = soundValue(form, value, HOLDS_PICTURE.test(name))
+    const sound = isLongNumber(name, form, value)
+      ? readNumber(value)
+      : soundValue(form, value, HOLDS_PICTURE.test(name))
     if (sound !== value) changes[name] = sound
   }
   return Object.keys(changes).length > 0 ? { ...record, ...changes } : record
 }
+
+/** In letters. Whoever reads only the beginning of a longer text would find another number, or another time. */
+const LONGEST_FIGURE = 99
+const HOLDS_NAME = /(^|_)(id|by|ref|batch|status)$/
+const isLongNumber = (name: string, form: string, value: unknown) =>
+  form.includes('n') && typeof value === 'string' && value.length > LONGEST_FIGURE && !HOLDS_NAME.test(name)
 
 /** Each copy of `{ "1022": 1 }` has room for a thousand values. Such names come first, and no field has one. */
 function withoutNumbers<Row extends object>(record: Row): Row {
@@ -60,7 +69,8 @@ function withoutNumbers<Row extends object>(record: Row): Row {
 
 /** No id or number that a device has made, and no time. */
 const isNone = (name: string, text: string) =>
-  (text.length > LONGEST_ID && IS_SEARCHED.test(name)) || (HOLDS_TIME.test(name) && isBeyondReach(text))
+  (text.length > LONGEST_ID && IS_SEARCHED.test(name)) ||
+  (HOLDS_TIME.test(name) && (text.length > LONGEST_FIGURE || isBeyondReach(text)))
 
 /** The same with what its lists and structures hold. */
 export function soundWhole<Row extends object>(kind: string, record: Row): Row {
@@ -93,7 +103,9 @@ function soundValue(form: string, value: unknown, holdsPicture: boolean): unknow
   if (typeof value !== 'string') return /[ny]/.test(form) ? value : form === 't' ? String(value) : null
   const mayBeLong = (holdsPicture && value.startsWith('data:')) || (/[ls]/.test(form) && isStoredList(value))
   if (value.length > LONGEST_TEXT && !mayBeLong) return cutText(value, LONGEST_TEXT)
-  if (isTyped || /^\s*[[{]/.test(value)) return value
+  // Its beginning says what it says.
+  if (isTyped) return value.length > LONGEST_ID ? value.trim() : value
+  if (/^\s*[[{]/.test(value)) return value
   // Older records hold a single picture without its list.
   return form === 'l' && value !== '' ? [value] : null
 }

@@ -2072,6 +2072,10 @@ test('money that leaves an account by hand is told, and what a change of one rec
       entry('Income', 40, { from_account_id: account?.id, customer_name: 'Nimal' }),
       entry('Expense', 60, { date: '2024-01-02' }),
       entry('Expense', 50, { ...mark, posting_key: `cash:${account?.id}` }),
+      entry('Expense', 45, {
+        ...{ ...mark, register_number: null, cash_register_id: 'REG-1' },
+        posting_key: 'cash:0',
+      }),
       { ...bus, action: 'update', data: { salary_payment_ref: new_ids[String(advance.local_id)] } },
     ],
     { by },
@@ -2086,6 +2090,7 @@ test('money that leaves an account by hand is told, and what a change of one rec
     .toEqual([
       `Asha · Rs. 2,000 · ${sender}`,
       `Rs. 40 · Income · from Cash · into Cash · of Nimal · ${sender}`,
+      `Rs. 45 · Expense · from Cash · ${sender}`,
       `Rs. 50 · Expense · from Cash · ${sender}`,
       `Rs. 60 · Expense · from Cash · dated 2024-01-02 · ${sender}`,
     ])

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { LONGEST_ID } from '../../common/records/ids'
 import {
   KINDS,
   type Kind,
@@ -133,7 +134,8 @@ const SAY_SUMS = `key in ('payment_method', 'payments', 'partial_payments', 'gif
 export const DATA_OF_SUMS = `case
   when pg_column_size(data) < ${LONG} and (pg_column_compression(data) is null or octet_length(data::text) < ${LONG}) then data
   else (select jsonb_object_agg(key, case when jsonb_typeof(value) <> 'string' or ${SAY_SUMS} then value
-                                          else to_jsonb(left(value #>> '{}', 200)) end)
+                                          when length(value #>> '{}') <= ${LONGEST_ID} then value
+                                          else to_jsonb(left(value #>> '{}', ${LONGEST_ID}) || '…') end)
           from jsonb_each(data) where ${SAY_SUMS} or jsonb_typeof(value) = 'string' or octet_length(value::text) < 1000)
   end`
 

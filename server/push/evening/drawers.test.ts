@@ -9,7 +9,8 @@ async function shopWithDrawer() {
   const shop = await pushingShop()
   const { server, businessId, branchId } = shop
   const by = await hire(server, businessId, branchId, 'cashier')
-  const push = (...changes: Sent[]) => shop.push(changes, { by })
+  const pushBy = (sender: Caller, ...changes: Sent[]) => shop.push(changes, { by: sender })
+  const push = (...changes: Sent[]) => pushBy(by, ...changes)
   const drawer = (action: 'create' | 'update', number: string, data: object): Sent => ({
     ...{ entity: 'cash_register', action, local_id: number, data: { ...data } },
   })
@@ -80,7 +81,7 @@ async function shopWithDrawer() {
     await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000, ...data })
   }
   return {
-    ...{ ...shop, by, push, pushAsOwner, openAsOwner, closeAsOwner, recount, sellAgain },
+    ...{ ...shop, by, push, pushBy, pushAsOwner, openAsOwner, closeAsOwner, recount, sellAgain },
     ...{ open, change, close, closeWithTakings, sell, edit, entry, day, lastNo, evening },
   }
 }
@@ -92,6 +93,37 @@ const keepInDrawer = ({ server, businessId }: Shop) =>
     `update pos_v3_payment_methods set data = data - 'ledger_account_id' where business_id = $1`,
     [businessId],
   )
+
+/** An account of the owner's. */
+async function makeBox({ pushAsOwner }: Shop): Promise<number> {
+  const data = { account_name: 'Box', account_type: 'Cash', status: 'active', opening_balance: 0 }
+  const { new_ids } = await pushAsOwner({ entity: 'account', action: 'create', local_id: 'box', data })
+  return Number(new_ids.box)
+}
+
+/** By the owner. Answers where its money went before. */
+async function linkMethod({ storedWithFirst, pushAsOwner }: Shop, code: string, ledger_account_id: unknown) {
+  const entity = 'pos_v3_payment_methods'
+  const method = (await storedWithFirst(entity)).find(one => one.method_code === code)
+  await pushAsOwner({ entity, action: 'update', entity_id: method?.id, data: { ledger_account_id } })
+  return method?.ledger_account_id
+}
+
+/** Its cash of 85,000 goes into this account. */
+async function closeInto(shop: Shop, to_account_id: unknown) {
+  const closed_at = inHours(0)
+  const sums = { closing_cash: 86_000, total_sales_count: 1, close_postings: { 'cash:1': 85_000 } }
+  await shop.close('REG-1', { closed_at, ...sums })
+  await bookClose(shop, to_account_id, closed_at)
+}
+
+async function bookClose({ push }: Shop, to_account_id: unknown, closed_at: string) {
+  const mark = { register_number: 'REG-1', closed_stretch: 'REG-1@opening', register_closed_at: closed_at }
+  const cash = { type: 'Income', amount: 85_000, to_account_id, posting_key: 'cash:1' }
+  const data = { ...cash, ...mark, date: closed_at.slice(0, 10), status: 'completed' }
+  const answer = await push({ entity: 'transaction', action: 'create', local_id: 'close', data })
+  expect(answer.errors).toEqual([])
+}
 
 const ASHA: Sent = {
   ...{ entity: 'customer', action: 'create', local_id: 'asha', data: { customer_name: 'Asha' } },
@@ -409,29 +441,19 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'takings that their close has booked into another account',
     'Not in the accounts',
-    async ({ push, pushAsOwner, closeWithTakings }) => {
-      const account = { account_name: 'Box', account_type: 'Cash', status: 'active', opening_balance: 0 }
-      const { new_ids } = await pushAsOwner({
-        entity: 'account',
-        action: 'create',
-        local_id: 'box',
-        data: account,
-      })
-      const closed_at = inHours(0)
-      await closeWithTakings({ closed_at, close_postings: { 'cash:1': 85_000 } })
-      const mark = {
-        register_number: 'REG-1',
-        closed_stretch: 'REG-1@opening',
-        register_closed_at: closed_at,
-      }
-      const data = {
-        type: 'Income',
-        amount: 85_000,
-        to_account_id: new_ids.box,
-        posting_key: 'cash:1',
-        ...mark,
-      }
-      await push({ entity: 'transaction', action: 'create', local_id: 'close', data })
+    async shop => {
+      await shop.sell('A1')
+      await closeInto(shop, await makeBox(shop))
+    },
+  ],
+  [
+    'cash that its close has booked where the money of cards goes',
+    'Not in the accounts',
+    async shop => {
+      const box = await makeBox(shop)
+      await linkMethod(shop, 'card', box)
+      await shop.sell('A1')
+      await closeInto(shop, box)
     },
   ],
   [
@@ -792,6 +814,28 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'takings of two closes of one time, of which the books have one late',
+    'Not in the accounts',
+    async shop => {
+      const { closeWithTakings, sellAgain, storedWithFirst } = shop
+      const closed_at = inHours(0)
+      await closeWithTakings({ closed_at })
+      await sellAgain({ closed_at })
+      const [account] = await storedWithFirst('accounts')
+      await bookClose(shop, account?.id, closed_at)
+    },
+  ],
+  [
+    'takings that the close of an admin brings into no account',
+    'Not in the accounts',
+    async ({ server, businessId, branchId, pushBy, sell }) => {
+      const admin = await hire(server, businessId, branchId, 'admin')
+      await sell('A1')
+      const data = { status: 'closed', closed_at: inHours(0), closing_cash: 86_000 }
+      await pushBy(admin, { entity: 'cash_register', action: 'update', local_id: 'REG-1', data })
+    },
+  ],
+  [
     'takings of a drawer that comes closed, at no time',
     'Not in the accounts',
     async ({ sell, open }) => {
@@ -957,6 +1001,21 @@ test.each<[string, RegExp[], (shop: Shop) => Promise<unknown>]>([
       await recount(by, '/recall', 1000)
       await close('REG-1', { closed_at: inHours(0.001), total_sales_count: 1 })
     },
+  ],
+  [
+    'the owner has cash brought to another account after the close',
+    [],
+    async shop => {
+      const box = await makeBox(shop)
+      const former = await linkMethod(shop, 'cash', box)
+      await closeInto(shop, box)
+      await linkMethod(shop, 'cash', former)
+    },
+  ],
+  [
+    'a till has not heard yet that cash goes to another account',
+    [],
+    async shop => closeInto(shop, await linkMethod(shop, 'cash', await makeBox(shop))),
   ],
   [
     'takings that no close has booked are gone',

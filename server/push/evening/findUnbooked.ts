@@ -1,22 +1,20 @@
 import { readCents, sumOf } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { linkedAccountId, parseExtraLedgerAccounts } from '../../../common/register/methodAccounts'
 import { floatCents } from '../../../common/register/planClose'
 import { storedCashOf } from '../../../common/register/registerReport'
-import { isFullRole } from '../../../common/staff/permissions'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
-import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import { readBooked } from '../../records/effects/bookedByClose'
-import { isClosed, isUncounted } from '../../records/effects/closeFigures'
+import { DAY_MS, isClosed, isUncounted } from '../../records/effects/closeFigures'
 import type { Fields } from '../../records/effects/effects'
-import { findAlike, isOfOtherBranch } from '../../records/effects/find'
+import { isOfOtherBranch } from '../../records/effects/find'
 import { isListed } from '../../records/effects/listed'
 import { expenseOf, readPaid } from '../../records/effects/paidAtClose'
-import { findRecord, findRecords, type RecordRow, toRecord } from '../../records/read'
+import { type FormerLinks, type Links, linksOf } from '../../records/effects/settings'
+import { findRecord, findRecords, type RecordRow, toRecord, toRecords } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
 
 const PARTS = ['cash', 'income', 'exp'] as const
@@ -39,13 +37,38 @@ function bookedCents({ type, amount, first_sum, deleted_at, deleted_by }: ShopRe
   return type === 'Expense' ? -Math.min(...sums) : Math.max(...sums)
 }
 
+/** A till may not have heard for so long that its takings go elsewhere. */
+const UNHEARD_MS = 7 * DAY_MS
+
+/** The accounts of a way to pay when a drawer was closed, and before that as far as its till may have gone by them. */
+function linksAt(method: ShopRecord, { closed_no, opened_at }: ShopRecord): [Links, ...Links[]] {
+  const former = readStoredList<FormerLinks>(method.former_links)
+  // By the order of arrival: the time of a close is the word of a device.
+  const isBefore = ({ no }: FormerLinks) => no < Number(closed_no)
+  const fromMs = getApiDateTimeMs(opened_at) - UNHEARD_MS
+  return [
+    former.find(one => !isBefore(one)) ?? linksOf(method),
+    ...former.filter(one => isBefore(one) && getApiDateTimeMs(one.until) > fromMs),
+  ]
+}
+
+/** Also those that were deleted since. The shop's own "cash" is there before anybody can call another one so. */
+async function waysToPay(queries: Queries, { business_id, branch_id }: ShopRecord) {
+  const rows = await queries.query<RecordRow>(
+    `select * from pos_v3_payment_methods
+      where business_id = $1 and ($2::bigint is null or branch_id = $2) order by id`,
+    [business_id, branch_id],
+  )
+  const methods = await toRecords<'pos_v3_payment_methods'>(rows)
+  return { methods, cash: methods.find(one => !one.deleted_at && plainText(one.method_code) === 'cash') }
+}
+
 /** What its account should have got: no close finds one that was taken off the lists while the drawer was open. */
 async function countedCents(queries: Queries, drawer: ShopRecord): Promise<number> {
-  const [cash] = await findAlike(queries, 'pos_v3_payment_methods', drawer, { method_code: 'cash' })
-  // Not by the time of its close, which is the word of a device.
-  const isLinked = cash && Number(cash.linked_no ?? 0) < Number(drawer.closed_no)
-  if (!isLinked) return 0
-  const account = await findRecord(queries, 'accounts', drawer.business_id, linkedAccountId(cash))
+  const { cash } = await waysToPay(queries, drawer)
+  const accountId = cash ? linksAt(cash, drawer)[0].main : 0
+  if (!accountId) return 0
+  const account = await findRecord(queries, 'accounts', drawer.business_id, accountId)
   const wasThere =
     account &&
     (isListed('accounts', account) ||
@@ -55,24 +78,23 @@ async function countedCents(queries: Queries, drawer: ShopRecord): Promise<numbe
   return wasThere ? readCents(isUncounted(drawer) ? expected : counted) - floatCents(drawer) : 0
 }
 
-/** What its close has booked into the accounts of its ways to pay. Nobody looks for its cash elsewhere. */
+/** What its close has booked into the accounts of its ways to pay, cash into those of "cash". Nobody looks for it elsewhere. */
 async function bookedFor(queries: Queries, drawer: ShopRecord) {
   const rows = await readBooked(queries, drawer)
   const accountOf = (row: ShopRecord) =>
     Number(row.type === 'Expense' ? row.from_account_id : row.to_account_id) || 0
-  const methods = await findAlike(queries, 'pos_v3_payment_methods', drawer, {})
-  const named = new Set(methods.flatMap(one => [one, ...parseExtraLedgerAccounts(one)]).map(linkedAccountId))
-  // Then its close went by other accounts than those of today.
-  const isRelinked = methods.some(one => Number(one.linked_no ?? 0) >= Number(drawer.closed_no))
-  const known = new Set<number>()
-  for (const account of await findRecords(queries, 'accounts', drawer.business_id, rows.map(accountOf))) {
-    if (isOfOtherBranch(account, drawer)) continue
-    const maker = Number(account.sent_by ?? account.created_by)
-    const isOffices = async () =>
-      !maker || isFullRole((await findMemberById(queries, maker, drawer.business_id))?.role)
-    if (named.has(account.id) || (isRelinked && (await isOffices()))) known.add(account.id)
-  }
-  return rows.filter(row => partOfRow(row) === 'exp' || known.has(accountOf(row)))
+  const accounts = await findRecords(queries, 'accounts', drawer.business_id, rows.map(accountOf))
+  const here = new Set(accounts.flatMap(one => (isOfOtherBranch(one, drawer) ? [] : one.id)))
+  const { methods, cash } = await waysToPay(queries, drawer)
+  const accountsOf = (method: ShopRecord) =>
+    linksAt(method, drawer).flatMap(({ main, extra }) => [main, ...extra])
+  const ofCash = new Set(cash ? accountsOf(cash) : [])
+  const ofAny = new Set(methods.flatMap(accountsOf))
+  return rows.filter(row => {
+    const part = partOfRow(row)
+    const known = part === 'cash' ? ofCash : ofAny
+    return part === 'exp' || (here.has(accountOf(row)) && known.has(accountOf(row)))
+  })
 }
 
 const recallsOf = ({ count_changes }: ShopRecord) =>
@@ -114,7 +136,7 @@ async function missingBeforeRecalls(queries: Queries, drawer: ShopRecord, span: 
     if (!isClosed(closed) || !isWithin(span, closed.closed_no)) continue
     const booked = ofClose(rows, closed, recalls[index - 1])
     const cents = (await countedCents(queries, closed)) - sumOf(booked, bookedCents)
-    if (cents > 0) missing.push({ ...drawer, kind: 'cash_registers', cents, deleted_by: counted_by })
+    if (cents > 0) missing.push({ ...drawer, kind: 'cash_registers', cents, sent_by: counted_by })
   }
   return missing
 }
@@ -132,7 +154,7 @@ export async function findUnbooked(queries: Queries, span: Span): Promise<Strays
     if (drawer.recalled_at) taken.push(...(await missingBeforeRecalls(queries, drawer, span)))
     if (!isClosed(drawer) || !isWithin(span, drawer.closed_no)) continue
     const cents = await missingCents(queries, drawer)
-    if (cents > 0) taken.push({ ...drawer, kind: 'cash_registers', cents, deleted_by: drawer.closed_by })
+    if (cents > 0) taken.push({ ...drawer, kind: 'cash_registers', cents, sent_by: drawer.closed_by })
   }
   return { title: 'Not in the accounts', done: 'closed', taken }
 }

@@ -46,7 +46,9 @@ async function compareWithPlan(queries: Queries, entry: ShopRecord) {
     ...{ from_account_id: posting.fromAccountId, to_account_id: posting.toAccountId },
   }))
   const [is, should] = [sumsOf(booked), sumsOf(planned)]
-  return (key: string) => [key, `taken:${key}`].every(one => isDeepStrictEqual(is.get(one), should.get(one)))
+  const isPlanned = (key: string) =>
+    [key, `taken:${key}`].every(one => isDeepStrictEqual(is.get(one), should.get(one)))
+  return { ids: new Set(booked.map(({ id }) => id)), isPlanned }
 }
 
 /**
@@ -63,9 +65,12 @@ export function knowsCloses(queries: Queries): (entry: ShopRecord) => Promise<bo
     const name = [branch_id, extractRegisterNumber(entry), register_closed_at].join()
     const compared = closes.get(name) ?? compareWithPlan(queries, entry)
     closes.set(name, compared)
+    // One that names its drawer otherwise is in none of these sums.
+    const close = await compared
+    if (!close?.ids.has(entry.id)) return false
     const entries = `${name} ${posting_key}`
     // A close may have tens of thousands under one key.
-    const isPlanned = known.get(entries) ?? (await compared)?.(String(posting_key)) === true
+    const isPlanned = known.get(entries) ?? close.isPlanned(String(posting_key))
     known.set(entries, isPlanned)
     return isPlanned
   }

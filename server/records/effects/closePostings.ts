@@ -1,6 +1,5 @@
 import { isCustomerIncome } from '../../../common/ledger/customerIncome'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { isFullRole } from '../../../common/staff/permissions'
 import { readStoredList } from '../../../common/text/storedJson'
 import { findMemberById } from '../../accounts/rights'
 import { findRecord } from '../read'
@@ -26,7 +25,7 @@ export function bookingClosesOnce(transactions: Effects): Effects {
       const { sent_by, created_by }: Fields = first
       const sender = await findMemberById(records, Number(sent_by ?? created_by), first.business_id)
       // Waiting or cancelled, it would move nothing, and its close would count as booked. Owners give back what they had cancelled.
-      if (!isFullRole(sender?.role)) for (const row of ofCloses) row.status = 'Completed'
+      if (sender?.role !== 'owner') for (const row of ofCloses) row.status = 'Completed'
       const created: ShopRecord[] = []
       const isOfSecondClose = secondCloses(records)
       for (const row of rows)

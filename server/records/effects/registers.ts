@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
-import type { CashEntry } from '../../../common/records/fields/registers'
+import type { CashEntry, CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { named } from '../../../common/register/closeFields'
 import { stretchOf } from '../../../common/register/posting'
@@ -15,6 +15,7 @@ import {
 } from '../../../common/register/registerCash'
 import { storedCashOf } from '../../../common/register/registerReport'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { Refusal } from '../../http/refusal'
 import { without } from '../without'
@@ -98,13 +99,17 @@ export const cashRegisters: Effects = {
       ...FINDS_BILLS.filter(name => register[name]),
       ...(HOLDER.some(name => register[name]) ? HOLDER : []),
     ]
-    const closing = isClosed(sent) ? { ...sent, booked_from: bookedFrom(register) } : without(sent, BOOKED)
+    // A device that was away may close what was closed and recalled meanwhile.
+    const isOutdated = Boolean(sent.closed_stretch) && sent.closed_stretch !== stretchOf(register)
+    const isNext = !isClosed(register) && !isOutdated
+    const time = isNext && namesFormerClose(register, sent) ? { closed_at: null } : {}
+    const closing = isClosed(sent)
+      ? { ...sent, ...time, booked_from: bookedFrom(register) }
+      : without(sent, BOOKED)
     const changes = withOneCount(without(inShort(closing), new Set(kept)), records.time)
     const late = lateMarks(records, register, personId)
     const merged = mergeCash(register, changes, late)
-    // A device that was away may close what was closed and recalled meanwhile.
-    const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)
-    if (!isClosed(register) && !isOutdated) {
+    if (isNext) {
       const { closed_at } = changes
       const closed = { ...register, ...changes, ...merged }
       const figures = isClosed(changes) && (await figuresOfClose(records, closed))
@@ -130,6 +135,10 @@ export const cashRegisters: Effects = {
     return { ...merged, ...inShort({ other_closes: [...others, without(changes, LISTS)] }) }
   },
 }
+
+/** By its time the ledger finds what a close has booked: no other one may have it. */
+const namesFormerClose = ({ count_changes }: ShopRecord, { closed_at }: Fields) =>
+  readStoredList<CountChange>(count_changes).some(({ before }) => before?.closed_at === closed_at)
 
 /** A close has one count, whatever its device calls it, and a time: the books and the evening read them. */
 function withOneCount(changes: Fields, now: Date): Fields {

@@ -1,6 +1,12 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { BUILT_IN_METHODS, linkedAccountId } from '../../../common/register/methodAccounts'
+import {
+  BUILT_IN_METHODS,
+  linkedAccountId,
+  parseExtraLedgerAccounts,
+} from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
+import { readStoredList } from '../../../common/text/storedJson'
 import { Refusal } from '../../http/refusal'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
@@ -34,6 +40,31 @@ function withFewCodes<Sent extends Fields>(method: Sent): Sent {
   const isCode = (code: unknown) => typeof code === 'string' && code !== '' && code.length <= LONGEST_CODE
   const codes = [method.former_codes].flat().filter(isCode)
   return { ...method, former_codes: [...new Set(codes)].slice(-MOST_FORMER_CODES) }
+}
+
+/** Where a way to pay brings its takings, by the ids of accounts. */
+export interface Links {
+  main: number
+  extra: number[]
+}
+/** What they were until a change, by its number. */
+export type FormerLinks = Links & { no: number; until: string }
+
+export const linksOf = (method: Fields): Links => ({
+  main: linkedAccountId(method),
+  extra: parseExtraLedgerAccounts(method).map(one => one.ledger_account_id),
+})
+
+/** Nobody links one as often. */
+const MOST_LINKS = 50
+
+/** The evening holds each close against the accounts of its own day. */
+function keptLinks(records: RecordWriter, method: ShopRecord, changes: Fields): Fields {
+  const was = linksOf(method)
+  if (isDeepStrictEqual(was, linksOf({ ...method, ...changes }))) return {}
+  const [no, until] = [records.lastNumber(method.business_id) + 1, records.time.toISOString()]
+  const former = readStoredList<FormerLinks>(method.former_links)
+  return { former_links: [...former, { no, until, ...was }].slice(-MOST_LINKS) }
 }
 
 const TYPED = ['method_name', 'method_icon', 'shortcut', 'display_order', 'is_active']
@@ -72,9 +103,7 @@ export const paymentMethods: Effects = {
     const isLost = code !== method.method_code || deleted_at || is_active === false || is_active === 0
     if (isLost && BUILT_IN.includes(String(method.method_code)))
       throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
-    const isLinked =
-      changes.ledger_account_id !== undefined && linkedAccountId(changes) !== linkedAccountId(method)
-    const linked = isLinked ? { linked_no: records.lastNumber(method.business_id) + 1 } : {}
+    const linked = keptLinks(records, method, changes)
     if (code === method.method_code) return withFewCodes({ ...changes, ...linked })
     // Tills that have not heard of the new code sell under this one, and older ones keep no list.
     const former_codes = [method.former_codes, changes.former_codes, method.method_code].flat()

@@ -229,7 +229,7 @@ const NOT_OWN = new Set([
     'first_sum',
     'earlier_sums',
     'paid_by_nobody',
-    'linked_no',
+    'former_links',
   ],
   ...['shelf_price', 'former_price', 'former_until', 'price_drops', 'stood_price', 'priced_at', 'priced_in'],
   'former_name',
