@@ -110,6 +110,8 @@ test('what a recalled drawer has paid leaves the account that had it', () => {
     'Payment 700 1> Register close · Supplier payment · Mills · exp:a',
     'Expense 100 1> Total Cash · Taken out',
   ])
+  const excess = { ...late, register: { ...recalled, recall_excess_cash: 100 } }
+  expect(rowsOf(excess, 1200)).toEqual(rowsOf(late, 1300))
   expect(rowsOf(late, 1500)).toContain('Income 200 >1 Register close · Supplier payment · Mills · exp:a')
 })
 

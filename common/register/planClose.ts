@@ -42,10 +42,12 @@ export function planClose(facts: CloseFacts, countedCents: number): Posting[] {
 
 /**
  * What lay in a recalled drawer is in the account already: what is missing of it was paid out of that, and comes in no
- * second time. What went to nobody whom the ledger knows leaves the account, too.
+ * second time. What went to nobody whom the ledger knows leaves the account, too. More than it should have held when it was
+ * taken up again came into no account, and leaves none.
  */
 function spentOf(paid: Posting[], [rest]: Posting[], facts: CloseFacts): Posting[] {
-  let leftCents = facts.register.recalled_at && rest ? Math.max(0, -rest.cents) : 0
+  const { recalled_at, recall_excess_cash } = facts.register
+  let leftCents = recalled_at && rest ? Math.max(0, -rest.cents - readCents(recall_excess_cash)) : 0
   const postings = paid.map(posting => {
     if (posting.type !== 'Income') return posting
     const cents = Math.min(leftCents, Math.max(0, posting.cents))

@@ -316,6 +316,29 @@ test('what a recalled drawer pays to a supplier leaves the account of its cash o
   expect(await stored('transactions')).toEqual([])
 })
 
+test('a sum that was mistyped when a drawer was taken up again takes nothing out of its account', async () => {
+  const { owner, push, storedWithFirst: stored } = await pushingShop()
+  const opening = { register_number, opened_at: '2026-03-01T04:00:00.000Z', opening_balance: 1000 }
+  const register: Sent = { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening }
+  const { new_ids } = await push([register])
+  const paid = { total_amount: 400, payment_method: 'cash', cash_register_id: register_number }
+  await push([sale(0, 1, { ...paid, created_at: '2026-03-01T05:00:00.000Z', items: [] })])
+  const ask = (method: 'POST' | 'PATCH', path: string, cash_count: number) =>
+    owner.call(method, `/api/v1/cash-registry/${new_ids.reg}${path}`, { cash_count })
+  const closeAlone = async () => {
+    const [drawer] = await stored('cash_registers')
+    const close = { status: 'closed', closed_at: new Date().toISOString(), closed_uncounted: true }
+    const data = { ...close, close_postings: drawer?.close_postings ?? {} }
+    await push([{ ...register, action: 'update', data }])
+    expect(await stored('accounts')).toMatchObject([{ current_balance: 400 }])
+  }
+  await closeAlone()
+  await ask('POST', '/recall', 14_000)
+  await closeAlone()
+  await ask('PATCH', '', 1400)
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 400 }])
+})
+
 test('a corrected count of a closed drawer reaches the account of its cash', async () => {
   const { owner, push, storedWithFirst: stored } = await pushingShop()
   const [account] = await stored('accounts')

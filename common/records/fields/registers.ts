@@ -70,6 +70,8 @@ export interface CashRegisterFields
   recall_cash_adjustment?: number | null
   /** Of that count, what was moved after the last close, so that no account has it yet. Below 0 where it was paid out. */
   recall_unbooked_cash?: number | null
+  /** What was counted beyond all that it should have held, or that its closes had found. */
+  recall_excess_cash?: number | null
   /** What the office has made of its counts. */
   count_changes?: readonly CountChange[]
   /** Closes of other devices that came after the one that stands. */

@@ -74,7 +74,9 @@ export async function bookCountedCash(
   const bookedOf = ({ close_postings }: ShopRecord) =>
     Object.entries(Object(close_postings)).filter(([key]) => /^(cash|taken|exp):/.test(key))
   const isBooked = !isDeepStrictEqual(bookedOf(open), bookedOf(closed))
-  const booked = isBooked ? undefined : await bookCorrectedCount(records, withoutTakings(closed), closed)
+  const isCounted = storedCashOf(closed).counted !== null
+  const booked =
+    isBooked || !isCounted ? undefined : await bookCorrectedCount(records, withoutTakings(closed), closed)
   records.postpone(bookUncounted, [closed.id])
   return bookRecalledCash(records, booked ?? closed)
 }
@@ -120,7 +122,7 @@ export async function bookCorrectedCount(
 export async function bookRecalledCash(records: RecordWriter, register: ShopRecord): Promise<ShopRecord> {
   const closed = beforeRecall(register)
   if (!register.recalled_at || closed.closing_cash === null) return register
-  const { recall_unbooked_cash } = recalledWith(
+  const { recall_unbooked_cash, recall_excess_cash } = recalledWith(
     closed,
     register.recall_counted_cash,
     expectedAtRecall(register),
@@ -128,7 +130,7 @@ export async function bookRecalledCash(records: RecordWriter, register: ShopReco
   const cents = readCents(recall_unbooked_cash) - readCents(register.recall_unbooked_cash)
   if (cents === 0) return register
   const facts = { ...(await readFacts(records, register)), ...NOTHING_PAID }
-  return (await bookCash(records, facts, cents, { recall_unbooked_cash })) ?? register
+  return (await bookCash(records, facts, cents, { recall_unbooked_cash, recall_excess_cash })) ?? register
 }
 
 async function bookCash(records: RecordWriter, facts: StoredFacts, cents: number, changes: Fields = {}) {

@@ -23,6 +23,7 @@ export function recalledWith(closed: ShopRecord, counted: unknown, expected: unk
     // From now on it is expected to hold what was counted, whatever was missing at the close.
     recall_cash_adjustment: toRupees(readCents(closed.recall_cash_adjustment) + countedCents - expectedCents),
     recall_unbooked_cash: toRupees(unbooked),
+    recall_excess_cash: toRupees(Math.max(0, Math.min(more, more - due))),
   }
 }
 

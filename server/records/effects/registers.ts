@@ -39,6 +39,7 @@ const OF_THE_OFFICE = [
   'recall_counted_cash',
   'recall_cash_adjustment',
   'recall_unbooked_cash',
+  'recall_excess_cash',
   'count_changes',
   'deleted_entries',
   'other_closes',
