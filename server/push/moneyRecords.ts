@@ -205,7 +205,10 @@ function isSameOwner(name: string, [now, names]: Named, [before, formerNames]: N
 }
 
 const ownerWords = (name: string, one: Fields, names: Names) => {
-  const owner = firstText(names[name], one[name.replace(/_id$/, '_name')])
+  const isUnknown = !names[name] && Boolean(one[name] || one[localIdField(name)])
+  const given = firstText(one[name.replace(/_id$/, '_name')], isUnknown ? 'somebody' : '')
+  // A device may name an account or a supplier that the shop never had.
+  const owner = firstText(names[name], isUnknown ? `${given} (not in your lists)` : given)
   const word =
     { from_account_id: 'from', to_account_id: 'into', account_id: 'into', ledger_account_id: 'into' }[name] ??
     'of'

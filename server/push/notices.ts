@@ -173,6 +173,10 @@ function addedTo(list: 'cash_outs' | 'ended_parts' | 'other_takings', { record, 
   return readCashEntries(record[list]).filter(one => !known.has(entryKeyOf(one)) && !one.late_no)
 }
 
+/** Only what is below 0 leaves cash in its place. */
+const movedTakings = (happening: Happening) =>
+  addedTo('other_takings', happening).filter(({ amount }) => readCents(amount) < 0)
+
 /** What somebody has just taken out of a drawer. What other drawers and the count say of it is told in the evening. */
 function newCashOuts(happening: Happening): CashEntry[] {
   const { record } = happening
@@ -197,9 +201,7 @@ function ofRegister(happening: Happening, surroundings: Surroundings): Told[] {
     const parts = [money(amount), text(reason), register, `by ${surroundings.doer}`]
     return ['expenses', 'Cash out', 'cashRegistry', parts]
   })
-  for (const { amount, method, reason } of addedTo('other_takings', happening)) {
-    // Only what is below 0 leaves cash in its place.
-    if (readCents(amount) >= 0) continue
+  for (const { amount, method, reason } of movedTakings(happening)) {
     const parts = [
       money(toRupees(-readCents(amount))),
       text(method),
@@ -335,7 +337,7 @@ export const isToldLate = (happening: Happening) =>
   kindOf(happening) in MONEY_RECORDS ||
   COMES_BACK.includes(happening.kind) ||
   (happening.kind === 'cash_registers' &&
-    (isClosed(happening.record) || newCashOuts(happening).length > 0)) ||
+    (isClosed(happening.record) || [...newCashOuts(happening), ...movedTakings(happening)].length > 0)) ||
   (happening.kind === 'sales' &&
     (!!happening.before ||
       readCents(happening.record.total_amount) < 0 ||

@@ -741,8 +741,11 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
   for (const amount of [300, 4000])
     await push([change({ cash_outs: [{ amount, reason: 'Change', created_at: '2026-01-02' }] })], { by })
   const back = { ...out('c', -70, 'Edited bill #8'), method: 'card' }
-  await push([change({ other_takings: [back, out('d', 60, 'Edited bill #9')] })], { by })
+  const takings = change({ other_takings: [back, out('d', 60, 'Edited bill #9')] })
+  // Its time is only what its device says.
+  await push([{ ...takings, client_timestamp: daysFromNow(-3) }], { by })
   await push([change({ cash_outs: moved, status: 'closed', closing_cash: 10 })], { by })
+  await expect.poll(() => JSON.stringify(phone.messages), PATIENCE).toContain('closed')
   const [{ id } = {}] = await stored('cash_registers')
   const path = `/api/v1/cash-registry/${id}/recall?business_id=${businessId}&branch_id=${branchId}`
   for (const _ of 'ab') expect((await by.call('POST', path, { cash_count: 10 })).status).toBe(200)
@@ -2071,6 +2074,7 @@ test('money that leaves an account by hand is told, and what a change of one rec
       entry('Income', 70),
       entry('Income', 40, { from_account_id: account?.id, customer_name: 'Nimal' }),
       entry('Expense', 60, { date: '2024-01-02' }),
+      entry('Transfer', 35, { to_account_local_id: 'none', to_account_name: 'Bank' }),
       entry('Expense', 50, { ...mark, posting_key: `cash:${account?.id}` }),
       entry('Expense', 45, {
         ...{ ...mark, register_number: null, cash_register_id: 'REG-1' },
@@ -2089,6 +2093,7 @@ test('money that leaves an account by hand is told, and what a change of one rec
     .poll(told, PATIENCE)
     .toEqual([
       `Asha · Rs. 2,000 · ${sender}`,
+      `Rs. 35 · Transfer · from Cash · into Bank (not in your lists) · ${sender}`,
       `Rs. 40 · Income · from Cash · into Cash · of Nimal · ${sender}`,
       `Rs. 45 · Expense · from Cash · ${sender}`,
       `Rs. 50 · Expense · from Cash · ${sender}`,

@@ -110,16 +110,16 @@ async function linkMethod({ storedWithFirst, pushAsOwner }: Shop, code: string, 
 }
 
 /** Its cash of 85,000 goes into this account. */
-async function closeInto(shop: Shop, to_account_id: unknown) {
+async function closeInto(shop: Shop, to_account_id: unknown, from_account_id?: unknown) {
   const closed_at = inHours(0)
   const sums = { closing_cash: 86_000, total_sales_count: 1, close_postings: { 'cash:1': 85_000 } }
   await shop.close('REG-1', { closed_at, ...sums })
-  await bookClose(shop, to_account_id, closed_at)
+  await bookClose(shop, { to_account_id, from_account_id }, closed_at)
 }
 
-async function bookClose({ push }: Shop, to_account_id: unknown, closed_at: string) {
+async function bookClose({ push }: Shop, accounts: object, closed_at: string) {
   const mark = { register_number: 'REG-1', closed_stretch: 'REG-1@opening', register_closed_at: closed_at }
-  const cash = { type: 'Income', amount: 85_000, to_account_id, posting_key: 'cash:1' }
+  const cash = { type: 'Income', amount: 85_000, ...accounts, posting_key: 'cash:1' }
   const data = { ...cash, ...mark, date: closed_at.slice(0, 10), status: 'completed' }
   const answer = await push({ entity: 'transaction', action: 'create', local_id: 'close', data })
   expect(answer.errors).toEqual([])
@@ -444,6 +444,15 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     async shop => {
       await shop.sell('A1')
       await closeInto(shop, await makeBox(shop))
+    },
+  ],
+  [
+    'takings that their close has taken out of the account which gets them',
+    'Not in the accounts',
+    async shop => {
+      const [account] = await shop.storedWithFirst('accounts')
+      await shop.sell('A1')
+      await closeInto(shop, account?.id, account?.id)
     },
   ],
   [
@@ -822,7 +831,7 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       await closeWithTakings({ closed_at })
       await sellAgain({ closed_at })
       const [account] = await storedWithFirst('accounts')
-      await bookClose(shop, account?.id, closed_at)
+      await bookClose(shop, { to_account_id: account?.id }, closed_at)
     },
   ],
   [

@@ -92,6 +92,8 @@ async function bookedFor(queries: Queries, drawer: ShopRecord) {
   const ofAny = new Set(methods.flatMap(accountsOf))
   return rows.filter(row => {
     const part = partOfRow(row)
+    // What comes out of another account, or out of the same one, no drawer has brought.
+    if (part !== 'exp' && row.type !== 'Expense' && row.from_account_id) return false
     const known = part === 'cash' ? ofCash : ofAny
     return part === 'exp' || (here.has(accountOf(row)) && known.has(accountOf(row)))
   })
