@@ -1380,9 +1380,15 @@ test('goods that were paid back are told until they are in stock again, whatever
   })
   const refund = (refund_number: string, amount: number) =>
     create('refund', refund_number, { refund_number, amount, payment_method: 'cash' })
-  const item = (number: string, local_sale_item_id: string, product_id: number | null, quantity = 1) =>
+  const item = (
+    number: string,
+    local_sale_item_id: string,
+    product_id: number | null,
+    quantity = 1,
+    line_total = 10,
+  ) =>
     create('refund_item', `${number}-${local_sale_item_id}`, {
-      ...{ local_refund_id: number, local_sale_item_id, product_id, quantity, line_total: 10 },
+      ...{ local_refund_id: number, local_sale_item_id, product_id, quantity, line_total },
     })
   const back = (notes: string, product_id: number, quantity = 1) =>
     create('stock_movement', `${notes} ${product_id}`, { product_id, movement_type: 'in', quantity, notes })
@@ -1398,6 +1404,11 @@ test('goods that were paid back are told until they are in stock again, whatever
   // What tills send, in whatever order it comes.
   await push(back('Refund #R1 - TV - Stock returned to inventory', tv), refund('R1', 10_300))
   await push(item('R1', 'tv', tv), item('R1', 'wrap', null), item('R1', 'radio', null))
+  const free = { ...line('free', soap, 150), line_total: 0, discount_amount: 150 }
+  const items = [line('paid', soap, 150), free]
+  await push(sale(0, 1, { sale_number: 'F', total_amount: 150, discount_amount: 150, items }))
+  await push(refund('R0', 150), back('Refund #R0', soap, 2))
+  await push(item('R0', 'paid', soap, 1, 150), item('R0', 'free', soap, 1, 0))
   const products = [{ sale_item_local_id: 'tv', product_id: tv, quantity: 1, line_total: 10_000 }]
   const token = (token_number: string) =>
     create('exchange_token', token_number, { token_id: token_number, token_number, amount: 10_000, products })

@@ -38,7 +38,7 @@ const OF_LINE = [
 ]
 /** What was given back for it. */
 const REFUNDED = `'refunded', case when line.data->>'is_refund' = 'true' then (
-  select json_agg(json_build_object('sum', left(data->>'line_total', 100))) from refund_items
+  select json_agg(json_build_object('sum', left(data->>'line_total', 100), 'quantity', left(data->>'quantity', 100))) from refund_items
    where business_id = $1 and data->>'sale_item_id' = line.id::text and deleted_at is null) end`
 /** Each line is read once, however long it is. */
 const FIELDS = `jsonb_to_record(line.data) as fields(${TEXTS.join(' text, ')} text, ${MARKS_WITHOUT_STOCK.join(' jsonb, ')} jsonb)`
@@ -157,8 +157,10 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
       if (isRefundReceipt(bill)) return 0
       // It came back for what it had cost, not for next to nothing.
       const paid = values > 0 ? Math.round((Math.max(0, cents) * asked) / values) : 0
-      const givenBack = sumOf(readStoredList<{ sum: unknown }>(line.refunded), ({ sum }) => readCents(sum))
-      if (paid > 0 && givenBack * 2 > paid) return paid
+      const refunded = readStoredList<{ sum: unknown; quantity: number }>(line.refunded)
+      if (paid > 0 && sumOf(refunded, ({ sum }) => readCents(sum)) * 2 > paid) return paid
+      // Whether it is in stock again its refund is asked.
+      if (cents === 0 && sumOf(refunded, soldQuantityOf) >= soldQuantityOf(line)) return 0
     }
     if (cents < 0 && !takesStock(line)) {
       const token = `${plainText(line.exchange_token_id)} ${bill.local_id}`
