@@ -119,7 +119,12 @@ async function closeInto(shop: Shop, to_account_id: unknown, from_account_id?: u
 
 async function bookClose({ push }: Shop, accounts: object, closed_at: string) {
   const mark = { register_number: 'REG-1', closed_stretch: 'REG-1@opening', register_closed_at: closed_at }
-  const cash = { type: 'Income', amount: 85_000, ...accounts, posting_key: 'cash:1' }
+  const cash = {
+    type: 'Income',
+    amount: 85_000,
+    ...accounts,
+    posting_key: `cash:${Object(accounts).to_account_id}`,
+  }
   const data = { ...cash, ...mark, date: closed_at.slice(0, 10), status: 'completed' }
   const answer = await push({ entity: 'transaction', action: 'create', local_id: 'close', data })
   expect(answer.errors).toEqual([])
@@ -1312,7 +1317,7 @@ test.each<[string, claims: Record<string, number>, rows: Record<string, number>,
   ],
   ['says so and has sent nothing', { cash: 84_000, 'exp:mills': 1000 }, {}, '85,000'],
   ['says and sends less', { cash: 1, 'exp:mills': 1 }, { cash: 1 }, '84,999'],
-  ['finds the account deleted', {}, {}, '84,000'],
+  ['finds the account deleted', {}, {}, '85,000'],
 ])(
   'what a close has booked is in the accounts a day later, or the owner hears of it: its till %s',
   async (name, claims, rows, missing) => {

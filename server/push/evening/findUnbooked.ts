@@ -1,149 +1,100 @@
 import { readCents, sumOf } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { floatCents } from '../../../common/register/planClose'
+import { type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
 import { storedCashOf } from '../../../common/register/registerReport'
-import { plainText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
-import { readBooked } from '../../records/effects/bookedByClose'
+import { factsOfClose, plannedBy, readBooked, sumsOf } from '../../records/effects/bookedByClose'
 import { DAY_MS, isClosed, isUncounted } from '../../records/effects/closeFigures'
-import type { Fields } from '../../records/effects/effects'
-import { isOfOtherBranch } from '../../records/effects/find'
-import { isListed } from '../../records/effects/listed'
-import { expenseOf, readPaid } from '../../records/effects/paidAtClose'
-import { type FormerLinks, type Links, linksOf } from '../../records/effects/settings'
-import { findRecord, findRecords, type RecordRow, toRecord, toRecords } from '../../records/read'
+import { methodsOfClose } from '../../records/effects/lateTakings'
+import type { FormerTerms } from '../../records/effects/settings'
+import { type RecordRow, toRecord, toRecords } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
-
-const PARTS = ['cash', 'income', 'exp'] as const
-type Part = (typeof PARTS)[number]
-
-const partOf = (key: string) => PARTS.find(part => key.startsWith(`${part}:`) && !key.endsWith(':commission'))
-
-/** Older tills write no key. What an account gets or gives beside a payment is none itself. */
-function partOfRow({ posting_key, payment_method, ...row }: Fields): Part | undefined {
-  const part = posting_key ? partOf(String(posting_key)) : expenseOf(row) ? 'exp' : undefined
-  if (part === 'exp') return ['Salary', 'Payment'].includes(String(row.type)) ? part : undefined
-  if (posting_key) return part
-  return plainText(payment_method) === 'cash' ? 'cash' : 'income'
-}
-
-/** As its close has booked it: whoever has changed or deleted it since was told by himself. */
-function bookedCents({ type, amount, first_sum, deleted_at, deleted_by }: ShopRecord): number {
-  if (deleted_at && !deleted_by) return 0
-  const sums = [amount, Object(first_sum).amount ?? amount].map(readCents)
-  return type === 'Expense' ? -Math.min(...sums) : Math.max(...sums)
-}
 
 /** A till may not have heard for so long that its takings go elsewhere. */
 const UNHEARD_MS = 7 * DAY_MS
 
-/** The accounts of a way to pay when a drawer was closed, and before that as far as its till may have gone by them. */
-function linksAt(method: ShopRecord, { closed_no, opened_at }: ShopRecord): [Links, ...Links[]] {
-  const former = readStoredList<FormerLinks>(method.former_links)
-  // By the order of arrival: the time of a close is the word of a device.
-  const isBefore = ({ no }: FormerLinks) => no < Number(closed_no)
-  const fromMs = getApiDateTimeMs(opened_at) - UNHEARD_MS
-  return [
-    former.find(one => !isBefore(one)) ?? linksOf(method),
-    ...former.filter(one => isBefore(one) && getApiDateTimeMs(one.until) > fromMs),
-  ]
-}
-
-/** Also those that were deleted since. The shop's own "cash" is there before anybody can call another one so. */
-async function waysToPay(queries: Queries, { business_id, branch_id }: ShopRecord) {
+/**
+ * The ways to pay as they were when a drawer was closed, and before that as far as its till may have gone by them. By the
+ * order of arrival: the time of a close is the word of a device.
+ */
+async function termsOf(queries: Queries, drawer: ShopRecord): Promise<[ShopRecord[], ...ShopRecord[][]]> {
+  const { business_id, branch_id, closed_no, opened_at } = drawer
   const rows = await queries.query<RecordRow>(
     `select * from pos_v3_payment_methods
       where business_id = $1 and ($2::bigint is null or branch_id = $2) order by id`,
     [business_id, branch_id],
   )
   const methods = await toRecords<'pos_v3_payment_methods'>(rows)
-  return { methods, cash: methods.find(one => !one.deleted_at && plainText(one.method_code) === 'cash') }
+  const formerOf = (method: ShopRecord) => readStoredList<FormerTerms>(method.former_terms)
+  const methodsAt = (changeNo: number) =>
+    methods
+      .map((one): ShopRecord => ({ ...one, ...formerOf(one).find(({ no }) => no > changeNo) }))
+      .filter(({ deleted_at }) => !deleted_at)
+  const fromMs = getApiDateTimeMs(opened_at) - UNHEARD_MS
+  const changes = methods.flatMap(formerOf).filter(({ no }) => no <= Number(closed_no))
+  const unheard = changes.filter(({ until }) => getApiDateTimeMs(until) > fromMs)
+  return [methodsAt(Number(closed_no)), ...unheard.map(({ no }) => methodsAt(no - 1))]
 }
 
-/** What its account should have got: no close finds one that was taken off the lists while the drawer was open. */
-async function countedCents(queries: Queries, drawer: ShopRecord): Promise<number> {
-  const { cash } = await waysToPay(queries, drawer)
-  const accountId = cash ? linksAt(cash, drawer)[0].main : 0
-  if (!accountId) return 0
-  const account = await findRecord(queries, 'accounts', drawer.business_id, accountId)
-  const wasThere =
-    account &&
-    (isListed('accounts', account) ||
-      getApiDateTimeMs(account.updated_at) > getApiDateTimeMs(drawer.opened_at))
+/** What people have made of an entry since was told by itself. */
+const asBooked = ({ amount, first_sum, booked_as, ...row }: ShopRecord): ShopRecord => ({
+  ...row,
+  ...Object(booked_as),
+  amount: Math.max(...[amount, Object(first_sum).amount ?? amount].map(Number)),
+})
+
+const isCash = ({ key }: { key: string }) => key.startsWith('cash:')
+
+/** What should have come into an account by a close, or gone to somebody out of it, and has not. */
+function missingCents(facts: CloseFacts, countedCents: number, rows: readonly ShopRecord[], isLast: boolean) {
+  const is = sumsOf(rows)
+  const parts = isLast ? /^(cash|income|exp):/ : /^cash:/
+  return sumOf([...plannedBy(facts, countedCents)], ([key, ways]) =>
+    sumOf(parts.test(key) ? [...ways] : [], ([way, cents]) =>
+      way.startsWith('Expense') ? 0 : Math.max(0, cents - (is.get(key)?.get(way) ?? 0)),
+    ),
+  )
+}
+
+/** How much the ledger lacks of one close of a drawer, which may have been taken up again since. */
+async function findMissing(queries: Queries, closed: ShopRecord, isLast: boolean): Promise<number> {
+  const rows = (await readBooked(queries, closed))
+    .filter(({ deleted_at, deleted_by }) => !deleted_at || deleted_by)
+    .map(asBooked)
+  const isOfThis = (row: ShopRecord) => row.register_closed_at === closed.closed_at
+  const booked = rows.filter(isOfThis)
+  const others = rows.filter(row => !isOfThis(row))
+  const known = await factsOfClose(queries, closed, others)
+  // No close finds an account that was taken off the lists while its drawer was open.
+  const changed = await queries.query<{ id: number; name: string }>(
+    `select id, data->>'account_name' as name from accounts where business_id = $1 and updated_at > $2`,
+    [closed.business_id, new Date(getApiDateTimeMs(closed.opened_at))],
+  )
+  const accountNames = new Map([...known.accountNames, ...changed.map(({ id, name }) => [id, name] as const)])
+  const { counted, expected } = storedCashOf(closed)
   // A close that names no sum says that all is there.
-  const { counted, expected } = storedCashOf(drawer)
-  return wasThere ? readCents(isUncounted(drawer) ? expected : counted) - floatCents(drawer) : 0
-}
-
-/** What its close has booked into the accounts of its ways to pay, cash into those of "cash". Nobody looks for it elsewhere. */
-async function bookedFor(queries: Queries, drawer: ShopRecord) {
-  const rows = await readBooked(queries, drawer)
-  const accountOf = (row: ShopRecord) =>
-    Number(row.type === 'Expense' ? row.from_account_id : row.to_account_id) || 0
-  const accounts = await findRecords(queries, 'accounts', drawer.business_id, rows.map(accountOf))
-  const here = new Set(accounts.flatMap(one => (isOfOtherBranch(one, drawer) ? [] : one.id)))
-  const { methods, cash } = await waysToPay(queries, drawer)
-  const accountsOf = (method: ShopRecord) =>
-    linksAt(method, drawer).flatMap(({ main, extra }) => [main, ...extra])
-  const ofCash = new Set(cash ? accountsOf(cash) : [])
-  const ofAny = new Set(methods.flatMap(accountsOf))
-  return rows.filter(row => {
-    const part = partOfRow(row)
-    // What comes out of another account, or out of the same one, no drawer has brought.
-    if (part !== 'exp' && row.type !== 'Expense' && row.from_account_id) return false
-    const known = part === 'cash' ? ofCash : ofAny
-    return part === 'exp' || (here.has(accountOf(row)) && known.has(accountOf(row)))
-  })
-}
-
-const recallsOf = ({ count_changes }: ShopRecord) =>
-  readStoredList<CountChange>(count_changes).filter(({ right }) => right === 'recall')
-
-/** Of one close, after the recall before it: its time is the word of a device, which may name that of a former one. */
-const ofClose = (
-  rows: Awaited<ReturnType<typeof bookedFor>>,
-  { closed_at }: ShopRecord,
-  recall?: CountChange,
-) => rows.filter(row => row.register_closed_at === closed_at && row.created_no > Number(recall?.no ?? 0))
-
-async function missingCents(queries: Queries, drawer: ShopRecord): Promise<number> {
-  const booked = await bookedFor(queries, drawer)
-  const claims = Object.entries<unknown>(Object(drawer.close_postings))
-  const isInPart = claims.some(([key]) => key.includes('-overflow:'))
-  const paid = new Map(isInPart ? [] : (await readPaid(queries, drawer)).map(one => [one.id, one.paid.cents]))
-  const counted = await countedCents(queries, drawer)
-  return sumOf(PARTS, part => {
-    const claimed = sumOf(
-      claims.filter(([key]) => partOf(key) === part),
-      ([key, rupees]) => Math.max(readCents(rupees), paid.get(key.replace(/^exp:/, '')) ?? readCents(rupees)),
+  const countedCents = readCents(isUncounted(closed) ? expected : counted)
+  const [terms, ...unheard] = (await termsOf(queries, closed)).map(
+    (methods): CloseFacts => ({ ...known, accountNames, methods: methodsOfClose(methods) }),
+  )
+  if (!terms) return 0
+  const missing = missingCents(terms, countedCents, booked, isLast)
+  if (missing === 0) return 0
+  const cashBy = (facts: CloseFacts) =>
+    sumOf(planClose(facts, countedCents).filter(isCash), posting =>
+      hasAccounts(posting, facts) ? posting.cents : 0,
     )
-    const rows = booked.filter(row => partOfRow(row) === part)
-    // A recalled drawer has booked the rest at its closes before, and claims the sum of them all.
-    const now = drawer.recalled_at ? ofClose(rows, drawer, recallsOf(drawer).at(-1)) : rows
-    const countedOf = part === 'cash' ? counted - sumOf(now, bookedCents) : 0
-    return Math.max(0, claimed - sumOf(rows, bookedCents), countedOf)
-  })
+  // As much has to come in by the others.
+  const wentByFormer = unheard.some(
+    facts => cashBy(facts) >= cashBy(terms) && missingCents(facts, countedCents, booked, isLast) === 0,
+  )
+  return wentByFormer ? 0 : missing
 }
 
-/** What the earlier closes of a drawer that was taken up again have not brought into its account. */
-async function missingBeforeRecalls(queries: Queries, drawer: ShopRecord, span: Span): Promise<Stray[]> {
-  const rows = (await bookedFor(queries, drawer)).filter(row => partOfRow(row) === 'cash')
-  const missing: Stray[] = []
-  const recalls = recallsOf(drawer)
-  for (const [index, { before, counted_by }] of recalls.entries()) {
-    const closed: ShopRecord = { ...drawer, ...Object(before) }
-    if (!isClosed(closed) || !isWithin(span, closed.closed_no)) continue
-    const booked = ofClose(rows, closed, recalls[index - 1])
-    const cents = (await countedCents(queries, closed)) - sumOf(booked, bookedCents)
-    if (cents > 0) missing.push({ ...drawer, kind: 'cash_registers', cents, sent_by: counted_by })
-  }
-  return missing
-}
-
-/** Closes say what they have booked. Where the ledger has not got it a day later, an account holds less than it should. */
+/** Where the ledger has not got all that a close should have booked, an account holds less than it should. */
 export async function findUnbooked(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<RecordRow>(
     `select * from cash_registers
@@ -153,10 +104,18 @@ export async function findUnbooked(queries: Queries, span: Span): Promise<Strays
   const taken: Stray[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
-    if (drawer.recalled_at) taken.push(...(await missingBeforeRecalls(queries, drawer, span)))
-    if (!isClosed(drawer) || !isWithin(span, drawer.closed_no)) continue
-    const cents = await missingCents(queries, drawer)
-    if (cents > 0) taken.push({ ...drawer, kind: 'cash_registers', cents, sent_by: drawer.closed_by })
+    const recalls = readStoredList<CountChange>(drawer.count_changes).filter(
+      ({ right }) => right === 'recall',
+    )
+    const closes = [
+      ...recalls.map(({ before, counted_by }) => ({ ...drawer, ...Object(before), closed_by: counted_by })),
+      drawer,
+    ]
+    for (const closed of closes) {
+      if (!isClosed(closed) || !isWithin(span, closed.closed_no)) continue
+      const cents = await findMissing(queries, closed, closed === drawer)
+      if (cents > 0) taken.push({ ...drawer, kind: 'cash_registers', cents, sent_by: closed.closed_by })
+    }
   }
   return { title: 'Not in the accounts', done: 'closed', taken }
 }

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { planClose } from '../../../common/register/planClose'
+import { type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import type { Queries } from '../../database/database'
 import { type RecordRow, toRecord } from '../read'
@@ -24,28 +24,49 @@ export async function readBooked(
   return rows.map(row => ({ ...toRecord<'transactions'>(row), created_no: row.created_no }))
 }
 
+/** What the server would book of a drawer that has closed, but for what `earlier` entries have brought. */
+export async function factsOfClose(
+  queries: Queries,
+  register: ShopRecord,
+  earlier: readonly ShopRecord[],
+): Promise<CloseFacts> {
+  const paid = await readPaid(queries, register)
+  const paidTo = (kind: string) =>
+    paid.flatMap(one => (one.paid.kind === kind ? paymentOf(one.id, one.paid) : []))
+  return {
+    ...(await readFacts(queries, register)),
+    // Its device says of them what it likes.
+    register: { ...register, close_postings: register.recalled_at ? sumsByKey(earlier) : {} },
+    ...{ salaries: paidTo('salaries'), supplierPayments: paidTo('supplierPayments') },
+  }
+}
+
+/** By the keys of its postings, and for each by its way between accounts. */
+export const plannedBy = (facts: CloseFacts, countedCents: number) =>
+  sumsOf(
+    planClose(facts, countedCents)
+      .filter(posting => hasAccounts(posting, facts))
+      .map(({ key, type, cents, fromAccountId, toAccountId }) => ({
+        ...{ posting_key: key, type, amount: toRupees(cents) },
+        ...{ from_account_id: fromAccountId, to_account_id: toAccountId },
+      })),
+  )
+
 /** What the ledger has of a close, and what the server would have booked. */
 async function compareWithPlan(queries: Queries, entry: ShopRecord) {
   const { register_closed_at } = entry
   const register_number = extractRegisterNumber(entry)
   const [register] = await findAlike(queries, 'cash_registers', entry, { register_number })
   if (!register || !isClosed(register) || register.closed_at !== register_closed_at) return undefined
-  const booked = (await readBooked(queries, register)).filter(
-    row => !row.deleted_at && row.register_closed_at === register_closed_at,
+  const rows = (await readBooked(queries, register)).filter(row => !row.deleted_at)
+  const isOfThis = (row: ShopRecord) => row.register_closed_at === register_closed_at
+  const booked = rows.filter(isOfThis)
+  const facts = await factsOfClose(
+    queries,
+    register,
+    rows.filter(row => !isOfThis(row)),
   )
-  const paid = await readPaid(queries, register)
-  const paidTo = (kind: string) =>
-    paid.flatMap(one => (one.paid.kind === kind ? paymentOf(one.id, one.paid) : []))
-  const facts = {
-    ...(await readFacts(queries, register)),
-    register: { ...register, close_postings: register.recalled_at ? bookedBefore(register, booked) : {} },
-    ...{ salaries: paidTo('salaries'), supplierPayments: paidTo('supplierPayments') },
-  }
-  const planned = planClose(facts, readCents(register.closing_cash)).map(posting => ({
-    ...{ posting_key: posting.key, type: posting.type, amount: toRupees(posting.cents) },
-    ...{ from_account_id: posting.fromAccountId, to_account_id: posting.toAccountId },
-  }))
-  const [is, should] = [sumsOf(booked), sumsOf(planned)]
+  const [is, should] = [sumsOf(booked), plannedBy(facts, readCents(register.closing_cash))]
   const isPlanned = (key: string) =>
     [key, `taken:${key}`].every(one => isDeepStrictEqual(is.get(one), should.get(one)))
   return { ids: new Set(booked.map(({ id }) => id)), isPlanned }
@@ -76,22 +97,19 @@ export function knowsCloses(queries: Queries): (entry: ShopRecord) => Promise<bo
   }
 }
 
-/** By the closes of a recalled drawer before the one that has made these entries. */
-function bookedBefore(
-  { close_postings }: ShopRecord,
-  entries: readonly ShopRecord[],
-): Record<string, number> {
-  const sums: Record<string, number> = { ...Object(close_postings) }
+/** As a close keeps them in `close_postings`. */
+function sumsByKey(entries: readonly ShopRecord[]): Record<string, number> {
+  const sums: Record<string, number> = {}
   for (const { posting_key, type, amount } of entries) {
     const key = String(posting_key)
     const cents = type === 'Expense' ? -readCents(amount) : readCents(amount)
-    sums[key] = toRupees(readCents(sums[key]) - cents)
+    sums[key] = toRupees(readCents(sums[key]) + cents)
   }
   return sums
 }
 
 /** By key, for each way between accounts. With the payment to a supplier its account gets what it pays. */
-function sumsOf(rows: readonly Record<string, unknown>[]): Map<string, Map<string, number>> {
+export function sumsOf(rows: readonly Record<string, unknown>[]): Map<string, Map<string, number>> {
   const byKey = new Map<string, Map<string, number>>()
   for (const { posting_key, type, amount, from_account_id, to_account_id } of rows) {
     const sums = byKey.get(String(posting_key)) ?? new Map<string, number>()

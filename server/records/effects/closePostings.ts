@@ -37,7 +37,10 @@ export function bookingClosesOnce(transactions: Effects): Effects {
     change(records, row, sent, personId) {
       const isNoted = sent.notes !== undefined && row.closed_stretch && row.posting_key === undefined
       const id = expenseOf(row)
-      const changes = without(sent, OF_CLOSE)
+      const { type, from_account_id = null, to_account_id = null }: Fields = row
+      const isMoved = [sent.type, sent.from_account_id, sent.to_account_id].some(one => one !== undefined)
+      const booked_as = row.booked_as ?? { type, from_account_id, to_account_id }
+      const changes = { ...without(sent, OF_CLOSE), ...(!!row.closed_stretch && isMoved && { booked_as }) }
       const kept = isNoted ? { ...changes, posting_key: id ? `exp:${id}` : '' } : changes
       return transactions.change ? transactions.change(records, row, kept, personId) : kept
     },

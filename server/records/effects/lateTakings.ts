@@ -188,6 +188,17 @@ export function payeeFields(type: unknown, payee?: Payee | null): Fields {
     : { supplier_id: id, supplier_name: name, reference: name }
 }
 
+/** Of two with one code the older one has it. */
+export function methodsOfClose(methods: readonly ShopRecord[]): CloseFacts['methods'] {
+  const codes = new Set<string>()
+  return methods.flatMap(method => {
+    const method_code = plainText(method.method_code)
+    if (codes.has(method_code)) return []
+    codes.add(method_code)
+    return [{ ...method, method_code, method_name: String(method.method_name ?? '') }]
+  })
+}
+
 export async function readFacts(
   records: Queries & Partial<Pick<RecordWriter, 'known'>>,
   register: ShopRecord,
@@ -198,16 +209,10 @@ export async function readFacts(
     findAlike(records, 'pos_v3_payment_methods', register, {}, `order by id limit ${MOST_METHODS}`),
     listRecords(records, 'accounts', register.business_id),
   ])
-  const byCode = new Map(
-    methods.map(method => {
-      const method_code = plainText(method.method_code)
-      return [method_code, { ...method, method_code, method_name: String(method.method_name ?? '') }]
-    }),
-  )
   return {
     register,
     hasItsBills: hasItsBills(register, sales),
-    methods: [...byCode.values()],
+    methods: methodsOfClose(methods),
     accountNames: new Map(
       accounts.filter(({ status }) => status === 'active').map(one => [one.id, String(one.account_name)]),
     ),

@@ -3,6 +3,8 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import {
   BUILT_IN_METHODS,
   linkedAccountId,
+  mainDeductionsOf,
+  normalizeCommissionPercent,
   parseExtraLedgerAccounts,
 } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
@@ -42,29 +44,28 @@ function withFewCodes<Sent extends Fields>(method: Sent): Sent {
   return { ...method, former_codes: [...new Set(codes)].slice(-MOST_FORMER_CODES) }
 }
 
-/** Where a way to pay brings its takings, by the ids of accounts. */
-export interface Links {
-  main: number
-  extra: number[]
-}
-/** What they were until a change, by its number. */
-export type FormerLinks = Links & { no: number; until: string }
-
-export const linksOf = (method: Fields): Links => ({
-  main: linkedAccountId(method),
-  extra: parseExtraLedgerAccounts(method).map(one => one.ledger_account_id),
+/** What a close goes by when it books the takings of a way to pay. */
+const termsOf = (method: Fields, { deduct_salary, deduct_supplier_payment } = mainDeductionsOf(method)) => ({
+  ledger_account_id: linkedAccountId(method),
+  extra_ledger_accounts: parseExtraLedgerAccounts(method).slice(0, MOST_METHODS),
+  commission_percent: normalizeCommissionPercent(method.commission_percent),
+  primary_deduct_salary: deduct_salary,
+  primary_deduct_supplier_payment: deduct_supplier_payment,
+  deleted_at: method.deleted_at ?? null,
 })
+/** What they were until a change, by its number. */
+export type FormerTerms = { no: number; until: string } & Fields
 
-/** Nobody links one as often. */
-const MOST_LINKS = 50
+/** Nobody changes them as often. */
+const MOST_TERMS = 20
 
-/** The evening holds each close against the accounts of its own day. */
-function keptLinks(records: RecordWriter, method: ShopRecord, changes: Fields): Fields {
-  const was = linksOf(method)
-  if (isDeepStrictEqual(was, linksOf({ ...method, ...changes }))) return {}
+/** The evening holds each close against the terms of its own day. */
+function keptTerms(records: RecordWriter, method: ShopRecord, changes: Fields): Fields {
+  const was = termsOf(method)
+  if (isDeepStrictEqual(was, termsOf({ ...method, ...changes }))) return {}
   const [no, until] = [records.lastNumber(method.business_id) + 1, records.time.toISOString()]
-  const former = readStoredList<FormerLinks>(method.former_links)
-  return { former_links: [...former, { no, until, ...was }].slice(-MOST_LINKS) }
+  const former = readStoredList<FormerTerms>(method.former_terms)
+  return { former_terms: [...former, { no, until, ...was }].slice(-MOST_TERMS) }
 }
 
 const TYPED = ['method_name', 'method_icon', 'shortcut', 'display_order', 'is_active']
@@ -103,11 +104,11 @@ export const paymentMethods: Effects = {
     const isLost = code !== method.method_code || deleted_at || is_active === false || is_active === 0
     if (isLost && BUILT_IN.includes(String(method.method_code)))
       throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
-    const linked = keptLinks(records, method, changes)
-    if (code === method.method_code) return withFewCodes({ ...changes, ...linked })
+    const terms = keptTerms(records, method, changes)
+    if (code === method.method_code) return withFewCodes({ ...changes, ...terms })
     // Tills that have not heard of the new code sell under this one, and older ones keep no list.
     const former_codes = [method.former_codes, changes.former_codes, method.method_code].flat()
-    return withFewCodes({ ...changes, ...linked, former_codes })
+    return withFewCodes({ ...changes, ...terms, former_codes })
   },
 }
 
