@@ -38,6 +38,7 @@ const day: CloseFacts = {
     [MAIN, 'Main'],
     [SAVINGS, 'Savings'],
   ]),
+  expectedCents: 0,
   takings: { card: 3333.33, wallet: 500, credit_sale: 900 },
   salaries: [paid('a', 2500, 'Amal'), paid('b', 2100, 'Nimal')],
   supplierPayments: [paid('c', 1800, 'Mills')],
@@ -111,7 +112,9 @@ test('what a recalled drawer has paid leaves the account that had it', () => {
     'Expense 100 1> Total Cash · Taken out',
   ])
   const excess = { ...late, register: { ...recalled, recall_excess_cash: 100 } }
-  expect(rowsOf(excess, 1200)).toEqual(rowsOf(late, 1300))
+  // Nothing is missing: all of it was paid.
+  expect(rowsOf({ ...excess, expectedCents: 120_000 }, 1200)).toEqual(rowsOf(late, 1200))
+  expect(rowsOf({ ...excess, expectedCents: 130_000 }, 1200)).toEqual(rowsOf(late, 1300))
   expect(rowsOf(late, 1500)).toContain('Income 200 >1 Register close · Supplier payment · Mills · exp:a')
 })
 

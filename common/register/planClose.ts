@@ -21,6 +21,8 @@ export interface CloseFacts {
   methods: readonly Method[]
   /** Of the accounts in use, by server id. */
   accountNames: ReadonlyMap<number, string>
+  /** What the drawer should hold by its records. */
+  expectedCents: number
   /** What the whole session took, in rupees by method code. */
   takings: Readonly<Record<string, number>>
   /** Both oldest first. */
@@ -42,12 +44,10 @@ export function planClose(facts: CloseFacts, countedCents: number): Posting[] {
 
 /**
  * What lay in a recalled drawer is in the account already: what is missing of it was paid out of that, and comes in no
- * second time. What went to nobody whom the ledger knows leaves the account, too. More than it should have held when it was
- * taken up again came into no account, and leaves none.
+ * second time. What went to nobody whom the ledger knows leaves the account, too.
  */
 function spentOf(paid: Posting[], [rest]: Posting[], facts: CloseFacts): Posting[] {
-  const { recalled_at, recall_excess_cash } = facts.register
-  let leftCents = recalled_at && rest ? Math.max(0, -rest.cents - readCents(recall_excess_cash)) : 0
+  let leftCents = facts.register.recalled_at && rest ? Math.max(0, -rest.cents) : 0
   const postings = paid.map(posting => {
     if (posting.type !== 'Income') return posting
     const cents = Math.min(leftCents, Math.max(0, posting.cents))
@@ -139,9 +139,19 @@ export function floatCents(register: RegisterSession): number {
   return Math.max(0, readCents(register.recall_counted_cash)) - readCents(register.recall_unbooked_cash)
 }
 
+/**
+ * What an account should get of a count. More than a drawer should have held when it was taken up again came into none: as much
+ * that is missing now was mistyped then.
+ */
+export function takenCents(register: RegisterSession, countedCents: number, expectedCents: number): number {
+  const excessCents = register.recalled_at ? readCents(register.recall_excess_cash) : 0
+  const mistypedCents = Math.min(excessCents, Math.max(0, expectedCents - countedCents))
+  return countedCents - floatCents(register) + mistypedCents
+}
+
 /** Extra accounts get their fixed amounts whatever was counted, and only once; the main account gets the rest. */
 function splitCountedCash(cash: Method, facts: CloseFacts, countedCents: number) {
-  const { register, salaries, accountNames } = facts
+  const { register, salaries, accountNames, expectedCents } = facts
   const salaryPayer = payerOf(cash, 'salary')?.accountId
   const shares = (register.recalled_at ? [] : parseExtraLedgerAccounts(cash))
     .map(({ ledger_account_id: accountId, fixed_amount }) => {
@@ -152,7 +162,7 @@ function splitCountedCash(cash: Method, facts: CloseFacts, countedCents: number)
       return { accountId, cents: fixed - salary, words }
     })
     .filter(({ cents }) => cents > 0)
-  const restCents = countedCents - floatCents(register) - sumOf(shares, ({ cents }) => cents)
+  const restCents = takenCents(register, countedCents, expectedCents) - sumOf(shares, ({ cents }) => cents)
   const isDivided = shares.length + Number(restCents > 0) > 1
 
   const income = ({ accountId, cents, words }: (typeof shares)[number]): Posting => ({

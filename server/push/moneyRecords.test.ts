@@ -155,6 +155,7 @@ const CASES: [
           register: REGISTER,
           methods: [{ ...one, method_code: 'cash', method_name: 'Cash' }],
           accountNames: new Map([
+          expectedCents: 0,
             [5, 'Safe'],
             [6, 'Bank'],
           ]),

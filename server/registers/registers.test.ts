@@ -799,6 +799,7 @@ test.each([
     const facts = {
       methods: [method],
       accountNames: new Map(),
+      expectedCents: cash_count * 100,
       takings: {},
       salaries: [],
       supplierPayments: [],

@@ -38,6 +38,7 @@ export async function readCloseFacts(
     register: { ...register },
     methods: listMethods(methods, Number(context.branch_id)),
     accountNames: new Map(accounts.map(one => [serverIdOf(one), String(one.account_name ?? '').trim()])),
+    expectedCents: readCents(figures.expectedBalance),
     takings: paymentMethodsBreakdown,
     ...payments,
   }

@@ -33,7 +33,8 @@ export function ClosePostings({ summary, counted }: { summary: RegisterSessionSu
   const isCashLinked = data?.methods.some(
     method => method.method_code === 'cash' && linkedAccountId(method) > 0,
   )
-  const postings = data ? planClose(data, readCents(counted)) : []
+  const expectedCents = readCents(summary.expectedBalance)
+  const postings = data ? planClose({ ...data, expectedCents }, readCents(counted)) : []
   const nameOf = (accountId = 0) => data?.accountNames.get(accountId) || '—'
   const fromOf = (posting: Posting) => nameOf(posting.fromAccountId)
   const toOf = (posting: Posting) => posting.payee?.name || nameOf(posting.toAccountId)

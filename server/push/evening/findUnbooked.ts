@@ -1,10 +1,12 @@
 import { readCents, sumOf } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
+import type { CloseFacts } from '../../../common/register/planClose'
 import { storedCashOf } from '../../../common/register/registerReport'
+import { isFullRole } from '../../../common/staff/permissions'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs } from '../../../common/time/time'
+import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import { factsOfClose, plannedBy, readBooked, sumsOf } from '../../records/effects/bookedByClose'
 import { DAY_MS, isClosed, isUncounted } from '../../records/effects/closeFigures'
@@ -29,9 +31,17 @@ async function termsOf(queries: Queries, drawer: ShopRecord): Promise<[ShopRecor
   )
   const methods = await toRecords<'pos_v3_payment_methods'>(rows)
   const formerOf = (method: ShopRecord) => readStoredList<FormerTerms>(method.former_terms)
+  const staff = new Set<unknown>()
+  for (const id of new Set(methods.flatMap(formerOf).map(one => one.made_by)))
+    if (id && !isFullRole((await findMemberById(queries, Number(id), business_id))?.role)) staff.add(id)
+  const termsAt = (method: ShopRecord, changeNo: number) => formerOf(method).find(({ no }) => no > changeNo)
   const methodsAt = (changeNo: number) =>
     methods
-      .map((one): ShopRecord => ({ ...one, ...formerOf(one).find(({ no }) => no > changeNo) }))
+      .map((one): ShopRecord => {
+        const [then, atClose] = [changeNo, Number(closed_no)].map(no => termsAt(one, no))
+        // Staff may link one to another account for a moment.
+        return { ...one, ...(staff.has(then?.made_by) ? atClose : then) }
+      })
       .filter(({ deleted_at }) => !deleted_at)
   const fromMs = getApiDateTimeMs(opened_at) - UNHEARD_MS
   const changes = methods.flatMap(formerOf).filter(({ no }) => no <= Number(closed_no))
@@ -45,8 +55,6 @@ const asBooked = ({ amount, first_sum, booked_as, ...row }: ShopRecord): ShopRec
   ...Object(booked_as),
   amount: Math.max(...[amount, Object(first_sum).amount ?? amount].map(Number)),
 })
-
-const isCash = ({ key }: { key: string }) => key.startsWith('cash:')
 
 /** What should have come into an account by a close, or gone to somebody out of it, and has not. */
 function missingCents(facts: CloseFacts, countedCents: number, rows: readonly ShopRecord[], isLast: boolean) {
@@ -83,13 +91,10 @@ async function findMissing(queries: Queries, closed: ShopRecord, isLast: boolean
   if (!terms) return 0
   const missing = missingCents(terms, countedCents, booked, isLast)
   if (missing === 0) return 0
-  const cashBy = (facts: CloseFacts) =>
-    sumOf(planClose(facts, countedCents).filter(isCash), posting =>
-      hasAccounts(posting, facts) ? posting.cents : 0,
-    )
+  const allBy = (facts: CloseFacts) => missingCents(facts, countedCents, [], isLast)
   // As much has to come in by the others.
   const wentByFormer = unheard.some(
-    facts => cashBy(facts) >= cashBy(terms) && missingCents(facts, countedCents, booked, isLast) === 0,
+    facts => allBy(facts) >= allBy(terms) && missingCents(facts, countedCents, booked, isLast) === 0,
   )
   return wentByFormer ? 0 : missing
 }

@@ -17,7 +17,7 @@ export function bookingClosesOnce(transactions: Effects): Effects {
   return {
     ...transactions,
     async create(records, sent) {
-      const rows = sent.map(row => (isPaidByCustomer(row) ? byHand(row) : row))
+      const rows = sent.map(row => (isPaidByCustomer(row) || !row.closed_stretch ? byHand(row) : row))
       const store = (some: NewRow[]) => transactions.create?.(records, some) ?? records.createAll(some)
       const ofCloses = rows.filter(row => row.closed_stretch)
       const [first] = ofCloses

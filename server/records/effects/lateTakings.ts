@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { countFieldsOf } from '../../../common/register/closeFields'
+import { countFieldsOf, named } from '../../../common/register/closeFields'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
 import {
   bookedAfter,
@@ -9,6 +9,7 @@ import {
   floatCents,
   hasAccounts,
   planClose,
+  takenCents,
 } from '../../../common/register/planClose'
 import { type Payee, type Posting, stretchOf, transactionOf } from '../../../common/register/posting'
 import { storedCashOf } from '../../../common/register/registerReport'
@@ -83,7 +84,7 @@ export async function bookCountedCash(
 
 const withoutTakings = (register: ShopRecord): ShopRecord => ({
   ...register,
-  closing_cash: toRupees(floatCents(register)),
+  ...named(toRupees(floatCents(register)), 'closing_cash', 'expected_balance'),
 })
 
 /** A close that nobody counted did not know of all cash. Its account gets the rest, as it does of the cards. */
@@ -99,6 +100,8 @@ export async function bookUncounted(records: RecordWriter, registerIds: number[]
   }
 }
 
+const expectedCentsOf = (register: ShopRecord) => readCents(storedCashOf(register).expected)
+
 const isCash = ({ key }: Pick<Posting, 'key'>) => key.startsWith('cash:')
 
 /** Whoever corrects the count of a closed drawer means what its close has booked of the cash, too. */
@@ -108,9 +111,13 @@ export async function bookCorrectedCount(
   after: ShopRecord,
 ): Promise<ShopRecord | undefined> {
   const facts = { ...(await readFacts(records, after)), ...NOTHING_PAID }
-  const bookedFor = ({ closing_cash }: ShopRecord) =>
-    sumOf(planClose(facts, readCents(closing_cash)).filter(isCash), ({ type, cents }) =>
-      type === 'Expense' ? -cents : cents,
+  const bookedFor = (register: ShopRecord) =>
+    sumOf(
+      planClose(
+        { ...facts, expectedCents: expectedCentsOf(register) },
+        readCents(register.closing_cash),
+      ).filter(isCash),
+      ({ type, cents }) => (type === 'Expense' ? -cents : cents),
     )
   const [was, is] = [bookedFor(before), bookedFor(after)]
   const wasBooked = Object.keys(Object(after.close_postings)).some(key => isCash({ key }))
@@ -127,10 +134,13 @@ export async function bookRecalledCash(records: RecordWriter, register: ShopReco
     register.recall_counted_cash,
     expectedAtRecall(register),
   )
-  const cents = readCents(recall_unbooked_cash) - readCents(register.recall_unbooked_cash)
+  const changes = { recall_unbooked_cash, recall_excess_cash }
+  const { counted, expected } = storedCashOf(register)
+  const takenOf = (one: ShopRecord) => takenCents(one, readCents(counted ?? expected), readCents(expected))
+  const cents = takenOf({ ...register, ...changes }) - takenOf(register)
   if (cents === 0) return register
   const facts = { ...(await readFacts(records, register)), ...NOTHING_PAID }
-  return (await bookCash(records, facts, cents, { recall_unbooked_cash, recall_excess_cash })) ?? register
+  return (await bookCash(records, facts, cents, changes)) ?? register
 }
 
 async function bookCash(records: RecordWriter, facts: StoredFacts, cents: number, changes: Fields = {}) {
@@ -211,6 +221,7 @@ export async function readFacts(
   ])
   return {
     register,
+    expectedCents: expectedCentsOf(register),
     hasItsBills: hasItsBills(register, sales),
     methods: methodsOfClose(methods),
     accountNames: new Map(

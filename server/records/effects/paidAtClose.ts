@@ -153,7 +153,7 @@ export async function completeClose(
 export async function readPaid(queries: Queries, register: ShopRecord) {
   const rows = await queries.query<RecordRow>(
     `select * from expenses
-      where business_id = $1 and branch_id = $2 and deleted_at is null and data->>'cash_register_id' = $3
+      where business_id = $1 and branch_id = $2 and deleted_at is null and lower(data->>'cash_register_id') = lower($3)
       order by created_at, id`,
     [register.business_id, register.branch_id, extractRegisterNumber(register)],
   )

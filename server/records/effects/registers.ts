@@ -103,7 +103,8 @@ export const cashRegisters: Effects = {
     // A device that was away may close what was closed and recalled meanwhile.
     const isOutdated = Boolean(sent.closed_stretch) && sent.closed_stretch !== stretchOf(register)
     const isNext = !isClosed(register) && !isOutdated
-    const time = isNext && namesFormerClose(register, sent) ? { closed_at: null } : {}
+    const isOfFormer = isNext && isClosed(sent) && namesFormerClose(register, sent)
+    const time = isOfFormer ? { closed_at: records.time.toISOString() } : {}
     const closing = isClosed(sent)
       ? { ...sent, ...time, booked_from: bookedFrom(register) }
       : without(sent, BOOKED)

@@ -53,19 +53,20 @@ const termsOf = (method: Fields, { deduct_salary, deduct_supplier_payment } = ma
   primary_deduct_supplier_payment: deduct_supplier_payment,
   deleted_at: method.deleted_at ?? null,
 })
-/** What they were until a change, by its number. */
-export type FormerTerms = { no: number; until: string } & Fields
+/** What they were until a change, by its number, and who had made them so. */
+export type FormerTerms = { no: number; until: string; made_by: unknown } & Fields
 
 /** Nobody changes them as often. */
 const MOST_TERMS = 20
 
 /** The evening holds each close against the terms of its own day. */
-function keptTerms(records: RecordWriter, method: ShopRecord, changes: Fields): Fields {
+function keptTerms(records: RecordWriter, method: ShopRecord, changes: Fields, personId: number): Fields {
   const was = termsOf(method)
   if (isDeepStrictEqual(was, termsOf({ ...method, ...changes }))) return {}
   const [no, until] = [records.lastNumber(method.business_id) + 1, records.time.toISOString()]
   const former = readStoredList<FormerTerms>(method.former_terms)
-  return { former_terms: [...former, { no, until, ...was }].slice(-MOST_TERMS) }
+  const entry = { no, until, made_by: method.terms_by, ...was }
+  return { terms_by: personId, former_terms: [...former, entry].slice(-MOST_TERMS) }
 }
 
 const TYPED = ['method_name', 'method_icon', 'shortcut', 'display_order', 'is_active']
@@ -99,12 +100,12 @@ export const paymentMethods: Effects = {
   async afterChange(records, _before, after) {
     records.postpone(bookOncePaid, await findPaidBy(records, [after]))
   },
-  change(records, method, changes) {
+  change(records, method, changes, personId) {
     const { method_code: code = method.method_code, is_active, deleted_at } = changes
     const isLost = code !== method.method_code || deleted_at || is_active === false || is_active === 0
     if (isLost && BUILT_IN.includes(String(method.method_code)))
       throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
-    const terms = keptTerms(records, method, changes)
+    const terms = keptTerms(records, method, changes, personId)
     if (code === method.method_code) return withFewCodes({ ...changes, ...terms })
     // Tills that have not heard of the new code sell under this one, and older ones keep no list.
     const former_codes = [method.former_codes, changes.former_codes, method.method_code].flat()

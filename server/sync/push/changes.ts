@@ -230,6 +230,7 @@ const NOT_OWN = new Set([
     'earlier_sums',
     'paid_by_nobody',
     'former_terms',
+    'terms_by',
     'booked_as',
   ],
   ...['shelf_price', 'former_price', 'former_until', 'price_drops', 'stood_price', 'priced_at', 'priced_in'],
