@@ -154,8 +154,8 @@ const CASES: [
         {
           register: REGISTER,
           methods: [{ ...one, method_code: 'cash', method_name: 'Cash' }],
-          accountNames: new Map([
           expectedCents: 0,
+          accountNames: new Map([
             [5, 'Safe'],
             [6, 'Bank'],
           ]),

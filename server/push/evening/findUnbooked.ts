@@ -1,4 +1,4 @@
-import { readCents, sumOf } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import type { CountChange } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import type { CloseFacts } from '../../../common/register/planClose'
@@ -50,11 +50,15 @@ async function termsOf(queries: Queries, drawer: ShopRecord): Promise<[ShopRecor
 }
 
 /** What people have made of an entry since was told by itself. */
-const asBooked = ({ amount, first_sum, booked_as, ...row }: ShopRecord): ShopRecord => ({
-  ...row,
-  ...Object(booked_as),
-  amount: Math.max(...[amount, Object(first_sum).amount ?? amount].map(Number)),
-})
+function asBooked({ amount, first_sum, booked_as, ...others }: ShopRecord): ShopRecord[] {
+  const row: ShopRecord = { ...others, ...Object(booked_as) }
+  const sums = [amount, Object(first_sum).amount ?? amount].map(readCents)
+  if (row.type !== 'Expense')
+    return row.deleted_at && !row.deleted_by ? [] : [{ ...row, amount: toRupees(Math.max(...sums)) }]
+  // What has left an account again is none that it has got.
+  const back = { type: 'Income', from_account_id: null, to_account_id: row.from_account_id }
+  return row.deleted_at ? [] : [{ ...row, ...back, amount: -toRupees(Math.min(...sums)) }]
+}
 
 /** What should have come into an account by a close, or gone to somebody out of it, and has not. */
 function missingCents(facts: CloseFacts, countedCents: number, rows: readonly ShopRecord[], isLast: boolean) {
@@ -69,9 +73,7 @@ function missingCents(facts: CloseFacts, countedCents: number, rows: readonly Sh
 
 /** How much the ledger lacks of one close of a drawer, which may have been taken up again since. */
 async function findMissing(queries: Queries, closed: ShopRecord, isLast: boolean): Promise<number> {
-  const rows = (await readBooked(queries, closed))
-    .filter(({ deleted_at, deleted_by }) => !deleted_at || deleted_by)
-    .map(asBooked)
+  const rows = (await readBooked(queries, closed)).flatMap(asBooked)
   const isOfThis = (row: ShopRecord) => row.register_closed_at === closed.closed_at
   const booked = rows.filter(isOfThis)
   const others = rows.filter(row => !isOfThis(row))
