@@ -104,7 +104,7 @@ function soundValue(form: string, value: unknown, holdsPicture: boolean): unknow
   const mayBeLong = (holdsPicture && value.startsWith('data:')) || (/[ls]/.test(form) && isStoredList(value))
   if (value.length > LONGEST_TEXT && !mayBeLong) return cutText(value, LONGEST_TEXT)
   // Its beginning says what it says.
-  if (isTyped) return value.length > LONGEST_ID ? value.trim() : value
+  if (isTyped) return value.length > LONGEST_ID ? value.trimStart() : value
   if (/^\s*[[{]/.test(value)) return value
   // Older records hold a single picture without its list.
   return form === 'l' && value !== '' ? [value] : null
