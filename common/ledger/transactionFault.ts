@@ -1,4 +1,5 @@
 import { readCents } from '../money'
+import { plainText } from '../text/cleanText'
 import { needsFromAccount, needsToAccount } from './vocabulary'
 
 /** The first rule that a transaction breaks, as a sentence. Device and server refuse the same ones. */
@@ -11,7 +12,7 @@ export function transactionFault(transaction: Readonly<Record<string, unknown>>)
     [!type || !date || !status, 'Transaction type, date and status are required'],
     [needsFromAccount(String(type)) && !names('from_account'), 'From account is required'],
     [needsToAccount(String(type)) && !names('to_account'), 'To account is required'],
-    [type === 'Payment' && !names('supplier'), 'Supplier is required'],
+    [plainText(type) === 'payment' && !names('supplier'), 'Supplier is required'],
     [
       names('customer') && (type !== 'Income' || names('from_account')),
       'Customer payments must be incoming to the receiving account',

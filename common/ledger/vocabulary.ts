@@ -34,8 +34,9 @@ export const CHEQUE_AMOUNT_THRESHOLD = 100_000
 export const MAX_TRANSACTION_ATTACHMENTS = 12
 export const MAX_CHEQUE_SCAN_PHOTOS = 6
 
-export const needsFromAccount = (type: string) => ['Payment', 'Expense', 'Salary', 'Transfer'].includes(type)
-export const needsToAccount = (type: string) => ['Transfer', 'Income'].includes(type)
+export const needsFromAccount = (type: string) =>
+  ['payment', 'expense', 'salary', 'transfer'].includes(plainText(type))
+export const needsToAccount = (type: string) => ['transfer', 'income'].includes(plainText(type))
 
 export const isChequePaymentMethod = (method: unknown) => ['check', 'cheque'].includes(plainText(method))
 

@@ -48,7 +48,7 @@ export function whyNotBranches(
 ): string | null {
   const isOpened = (id: number) => hasBranchAccess(after, id) && !(before && hasBranchAccess(before, id))
   // A list may name a branch that will only be opened later, and a manager's role opens each of those.
-  const later = [...(after.permissions?.branch_ids ?? []), ANY_LATER_BRANCH]
+  const later = [...(after.permissions?.branch_ids ?? []), after.branch_id ?? 0, ANY_LATER_BRANCH]
   return [...branchIds, ...later].some(id => isOpened(id) && !hasBranchAccess(actor, id))
     ? 'This concerns a branch that is not open to you. Please ask the shop owner.'
     : null

@@ -1,10 +1,11 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import type { SummaryReply } from '../../common/products/summary'
-import { hasPermission } from '../../common/staff/permissions'
+import { hasPermission, openBranchIds } from '../../common/staff/permissions'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import { numberIn } from '../records/read'
 import { askedPlace } from '../sync/reads'
 
@@ -42,7 +43,11 @@ export async function productSummaryRoutes(app: FastifyInstance, { database }: G
   app.get('/api/v1/products/summary', async request => {
     const place = askedPlace(request)
     const { business_id = place.businessId, branch_id = place.branchId } = summaryQuery.parse(request.query)
-    const { role, grants } = await requireMember(database, requireSession(request), business_id, branch_id)
+    const member = await requireMember(database, requireSession(request), business_id, branch_id)
+    const { role, grants } = member
+    // Without a branch it is the whole business.
+    if (branch_id === null && openBranchIds(member))
+      throw new Refusal(403, 'You do not have access to all branches. Please choose one.')
     if (!hasPermission(role, grants, 'products', 'view_summary')) return { has_permission: false }
     const [totals] = await database.query<Omit<SummaryReply, 'has_permission'>>(SUMMARY, [
       business_id,

@@ -21,7 +21,7 @@ import { knowsCloses } from '../records/effects/bookedByClose'
 import { findDebtor } from '../records/effects/debtors'
 import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
-import { isOfOrder } from '../records/effects/intoDrawers'
+import { isOfOrder, takenForEdits } from '../records/effects/intoDrawers'
 import { isListed } from '../records/effects/listed'
 import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
@@ -379,9 +379,10 @@ function namesOther(record: ShopRecord, senderId: number, staff: Staff, isOwner:
 async function wordsOfUnpaid(queries: Queries, { kind, record }: Happening): Promise<string> {
   if (kind !== 'refunds' || !isServerId(record.sale_id)) return ''
   const bill = await findRecord(queries, 'sales', record.business_id, Number(record.sale_id))
-  // A till that is paid for one edits its bill.
-  const isUnpaid = bill && !bill.is_edited_sale && (await isOfOrder(queries, bill))
-  return isUnpaid ? ', an online order that no till was paid for' : ''
+  if (!bill || !(await isOfOrder(queries, bill))) return ''
+  // A till that is paid for one edits its bill, and its drawer says so.
+  const taken = await takenForEdits(queries, bill)
+  return Math.max(0, ...taken.values()) === 0 ? ', an online order that no till was paid for' : ''
 }
 
 /** Whoever sells with a PIN has a drawer of his own, under the account of somebody else. */
@@ -449,7 +450,10 @@ async function readNames(queries: Queries, kind: Kind, stored: ShopRecord): Prom
     if (!referred || !isServerId(id)) continue
     // These are all records of a shop, which have this form.
     const found = await findRecord(queries, referred as 'customers', record.business_id, Number(id))
-    if (found) names[field] = nameOf(referred, found)
+    if (!found) continue
+    // Anybody can make a second "Bank" that no list shows.
+    const isHidden = referred === 'accounts' && !isListed('accounts', found)
+    names[field] = `${nameOf(referred, found)}${isHidden ? ' (on no list)' : ''}`
   }
   const { employee_name, customer_name, category } = record
   const debtor = kind === 'sales' && (await findDebtor(queries, record))

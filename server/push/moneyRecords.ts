@@ -12,6 +12,7 @@ import { extractRegisterNumber } from '../../common/register/registers'
 import { normalizePaymentMethod } from '../../common/sale/classification'
 import { firstText, plainText } from '../../common/text/cleanText'
 import type { Fields } from '../records/effects/effects'
+import { isListed } from '../records/effects/listed'
 
 /** What a record refers to, by the fields that do. */
 export type Names = Readonly<Record<string, string>>
@@ -125,11 +126,17 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
     facts: [],
   },
   accounts: {
-    told: ['expenses', 'Opening balance', 'accounts'],
+    told: ['expenses', 'Account', 'accounts'],
     name: 'account_name',
     sum: 'opening_balance',
     // Only some hold money.
-    facts: [({ account_type }) => plainText(account_type)],
+    facts: [
+      ({ account_type }) => plainText(account_type),
+      // While it is on none, closes book nothing there, and whoever has closed seems to have kept it.
+      account => (isListed('accounts', account) ? '' : 'on no list'),
+      // Whoever counts the safe goes by it.
+      ({ account_name }) => `called "${firstText(account_name)}"`,
+    ],
   },
   // A transfer to a supplier goes there.
   bank_account_profiles: {
@@ -205,9 +212,11 @@ function isSameOwner(name: string, [now, names]: Named, [before, formerNames]: N
 }
 
 const ownerWords = (name: string, one: Fields, names: Names) => {
-  const isUnknown = !names[name] && Boolean(one[name] || one[localIdField(name)])
-  const given = firstText(one[name.replace(/_id$/, '_name')], isUnknown ? 'somebody' : '')
-  // A device may name an account or a supplier that the shop never had.
+  const called = one[name.replace(/_id$/, '_name')]
+  // A device may name an account or a supplier that the shop never had, also by nothing but a name.
+  const isUnknown =
+    !names[name] && Boolean(one[name] || one[localIdField(name)] || (called && name !== 'customer_id'))
+  const given = firstText(called, isUnknown ? 'somebody' : '')
   const owner = firstText(names[name], isUnknown ? `${given} (not in your lists)` : given)
   const word =
     { from_account_id: 'from', to_account_id: 'into', account_id: 'into', ledger_account_id: 'into' }[name] ??

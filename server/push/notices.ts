@@ -17,13 +17,14 @@ import {
   TAKEN_ELSEWHERE,
 } from '../../common/register/registerCash'
 import { isRefundReceipt, splitPaymentAmount } from '../../common/sale/classification'
-import { firstText } from '../../common/text/cleanText'
+import { firstText, plainText } from '../../common/text/cleanText'
 import { counted } from '../../common/text/counted'
 import { readNumber } from '../../common/text/numbers'
 import { readStoredList } from '../../common/text/storedJson'
 import { formatBusinessDateYmd, toEpochMs } from '../../common/time/time'
 import { isClosed, isUncounted } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
+import { isListed } from '../records/effects/listed'
 import { centsOfReplacedEdit, isEditedTwice } from '../records/effects/replacedEdit'
 import type { Notice } from './deliver'
 import { changedMoney, MONEY_RECORDS, type Names, sumOfMoney, supplierOf, whoseMoney } from './moneyRecords'
@@ -97,7 +98,7 @@ function howPaid(sale: ShopRecord, names: Names) {
   const debtorId = firstText(names.bookedOnId, sale.customer_local_id)
   return {
     methods: methods.join(' + ').replaceAll('_', ' '),
-    ...(creditCentsOf(sale) > 0 && { debtor: debtorId ? buyerOf(sale, names) : 'nobody', debtorId }),
+    ...(creditCentsOf(sale) !== 0 && { debtor: debtorId ? buyerOf(sale, names) : 'nobody', debtorId }),
   }
 }
 
@@ -293,17 +294,27 @@ function ofTimecard(
 const worthOfToken = ({ amount, exchange_value, paid_amount }: Fields) =>
   toRupees(Math.max(...[amount, exchange_value, paid_amount].map(readCents)))
 
+const PAYEES: Readonly<Record<string, string>> = { salary: 'employee_id', 'supplier payment': 'supplier_id' }
+
+/** Only what is linked comes off his pay, or off what a supplier gets. */
+function payeeOf({ category, vendor_name }: Fields, name: string, names: Names): string {
+  const [field, payee] = [PAYEES[plainText(category)], firstText(name, vendor_name)]
+  return field && !names[field] ? `${payee} (not in your lists)`.trim() : payee
+}
+
 // biome-ignore format: one to a line, as a table
 const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Surroundings) => Told | undefined>> = {
   exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(worthOfToken(one)), items(one.products), named('from bill', text(one.original_bill_number))]],
   refunds: (one, bill, { givenBack, doer }) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), givenBack || methodsOf(one.payment_method), named('at the till of', doer)]],
   held_bills: (one, _, { doer }) => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes), `by ${doer}`]],
   bank_account_profiles: (one, _, { sender }) => (supplierOf(one) ? ['new_suppliers', 'New bank account', 'suppliers', [MONEY_RECORDS.bank_account_profiles?.facts[0]?.(one), supplierOf(one), `by ${sender}`]] : undefined),
-  pos_v3_payment_methods: (one, _, { sender }) => ['expenses', 'New payment method', 'accounts', [MONEY_RECORDS.pos_v3_payment_methods?.facts.at(-1)?.(one), `by ${sender}`]],
+  pos_v3_payment_methods: (one, _, { names, sender }) => ['expenses', 'New payment method', 'accounts', [...(MONEY_RECORDS.pos_v3_payment_methods?.facts ?? []).toReversed().map(wordsOf => wordsOf(one)), ...whoseMoney('pos_v3_payment_methods', one, names), `by ${sender}`]],
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
   supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
-  expenses: (one, name) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), firstText(name, one.vendor_name), firstText(one.notes, one.description)]],
-  employees: one => ['new_employees', 'New employee', 'employees', [firstText(one.full_name, one.name), ...[one.employee_code, one.position, one.phone].map(text)]],
+  expenses: (one, name, { names }) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), payeeOf(one, name, names), firstText(one.notes, one.description)]],
+  employees: one => ['new_employees', 'New employee', 'employees', [firstText(one.full_name, one.name), (one.basic_pay ?? one.salary) ? MONEY_RECORDS.employees?.facts[0]?.(one) : '', ...[one.employee_code, one.position, one.phone].map(text)]],
+  accounts: one => ['expenses', 'New account', 'accounts', [...[one.account_name, one.account_type].map(text), money(one.opening_balance), !isListed('accounts', one) && 'on no list']],
+  employee_earnings_items: (one, name) => ['new_employees', 'New piece rate', 'employees', [text(one.product_name), money(one.rate), name]],
   employee_loans: (one, name) => ['employee_loans', 'Employee loan', 'employees', [name, money(one.total_amount), named('principal', money(one.principal_amount)), Number(one.installment_count) > 0 && counted(Number(one.installment_count), 'installment'), named('due', text(one.due_date))]],
   employee_dayoffs: (one, name) => ['employee_dayoffs', 'Employee day-off', 'employees', [name, text(one.dayoff_type), [...new Set([one.start_date, one.end_date].map(text))].filter(Boolean).join(' to '), text(one.status)]],
   salary_payments: (one, name) => ['salary_paid', 'Salary paid', 'employees', [name, money(one.advance_payment), text(one.paid_on), text(one.notes)]],

@@ -981,9 +981,9 @@ test('money that lies in no drawer or account a day after it came is told once, 
   for (const _ of [1, 2, 3]) await passEvening()
   const told = phone.messages.filter(({ title }) => title === 'Money in no drawer · shop main branch')
   const bills =
-    'Bill nowhere, Bill undated, Payment of Saman, Payment of Kamal, Payment of Asha, Bill ordered, Payment of Ravi'
+    'Bill nowhere, Bill undated, Payment of Saman, Payment of Kamal, Payment of Asha, Bill ordered, Payment of Ravi, Bill by card'
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 10,833.50 · sent by ${cashier.person.username} · ${bills}`,
+    `Rs. 10,836.50 · sent by ${cashier.person.username} · ${bills}`,
   ])
 })
 
@@ -1998,8 +1998,8 @@ test('whatever makes other money of a record is told with who did it, however la
     ['employee_earnings_item', { product_name: 'Shirt', rate: 10 }, { rate: '10' }, { rate: 20 }, 'Piece rate changed: Shirt · now Rs. 20 · was Rs. 10'],
     ['timecard', { ...stay(2), ...his }, { notes: 'x', balance: 1 }, { regular_pay: 900, advance: 0 }, 'Attendance changed: Kamala · now Rs. 900 for 8 h · was Rs. 300 for 8 h · 2026-01-02'],
     ['timecard', { ...stay(3), employee_id: idOf(people[1]), clock_out: null, status: 'CLOCKED_OUT' }, { notes: 'x' }, { regular_pay: 900 }, 'Attendance changed: Nimal · now Rs. 800 for 8 h · was Rs. 300 for 8 h · 2026-01-03'],
-    ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Opening balance changed: Drawer · now Rs. 400 · was Rs. 800'],
-    ['account', { account_name: 'Till', opening_balance: 7, account_type: 'Asset' }, { account_type: 'asset' }, { account_type: 'Expense' }, 'Opening balance changed: Till · now Rs. 7 expense · was Rs. 7 asset'],
+    ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Account changed: Drawer · now Rs. 400 · was Rs. 800'],
+    ['account', { account_name: 'Till', opening_balance: 7, account_type: 'Asset' }, { account_type: 'asset' }, { account_type: 'Expense' }, 'Account changed: Till · now Rs. 7 expense · was Rs. 7 asset'],
   ]
   const made = cases.map(([entity, data]) => create(entity, { ...data }))
   const edits = (place: 2 | 3) =>

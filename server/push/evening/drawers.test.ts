@@ -1359,7 +1359,9 @@ test.each<[string, claims: Record<string, number>, rows: Record<string, number>,
       }
     })
     expect((await push(...entries)).errors).toEqual([])
-    expect(await evening()).toMatchObject(
+    // That the account is gone is told by itself.
+    const ofDrawer = (await evening()).filter(({ title }) => !title.startsWith('Please check'))
+    expect(ofDrawer).toMatchObject(
       missing ? [{ body: `Rs. ${missing} · closed by ${by.person.username} · Drawer REG-1` }] : [],
     )
   },

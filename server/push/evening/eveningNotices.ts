@@ -6,6 +6,7 @@ import { findPersonName } from '../../records/effects/firstSum'
 import { isOfOrder } from '../../records/effects/intoDrawers'
 import { findRecord } from '../../records/read'
 import type { Notice } from '../deliver'
+import { findAtFormerPrice } from './findAtFormerPrice'
 import { findDeleted } from './findDeleted'
 import { findCountedAgain, findLeftOpen } from './findDrawers'
 import { findLowered } from './findLowered'
@@ -18,6 +19,7 @@ import { findStray } from './findStray'
 import { findTakenOut } from './findTakenOut'
 import { findUnbooked } from './findUnbooked'
 import { findUncounted } from './findUncounted'
+import { findUndeducted } from './findUndeducted'
 import { findUnderpaid } from './findUnderpaid'
 import { findUnseen } from './findUnseen'
 import { findUnsold } from './findUnsold'
@@ -56,6 +58,8 @@ const SEARCHES = [
   findManyEdits,
   findDeleted,
   findOpened,
+  findUndeducted,
+  findAtFormerPrice,
 ]
 export const NOT_FOUND: Notice = {
   title: 'Please check',

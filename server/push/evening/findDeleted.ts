@@ -4,6 +4,7 @@ import { formatQuantity, readCents, sumOf, toCents } from '../../../common/money
 import { moveStock } from '../../../common/products/stock'
 import { stockOf } from '../../../common/products/summary'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import { linkedAccountId } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
@@ -11,7 +12,7 @@ import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { isListed } from '../../records/effects/listed'
 import { isSoldByEdit } from '../../records/effects/removals'
-import { type RecordRow, toRecord } from '../../records/read'
+import { listRecords, type RecordRow, toRecord } from '../../records/read'
 import {
   ARE_OWNERS,
   goodsCents,
@@ -95,6 +96,12 @@ async function paidAheadCents(queries: Queries, { business_id, id }: RecordRow):
 const holdsMoney = ({ account_type }: Fields) =>
   !['liability', 'equity', 'revenue', 'income', 'expense'].includes(plainText(account_type))
 
+/** Without its account a close books none of what was paid so, and nobody misses it there. */
+async function readLinkedIds(queries: Queries, businessId: number): Promise<Set<number>> {
+  const methods = await listRecords(queries, 'pos_v3_payment_methods', businessId)
+  return new Set(methods.map(linkedAccountId))
+}
+
 /** Debts, goods and money that have left all totals with their customer, supplier, employee, product or account. */
 export async function findDeleted(queries: Queries, span: Span): Promise<Strays> {
   const found = await queries.query<RecordRow & { kind: Kind }>(
@@ -112,6 +119,9 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
   const booked = await bookedOut(queries, span[0], products)
   const ahead = new Map<number, number>()
   for (const row of rows) if (row.kind === 'suppliers') ahead.set(row.id, await paidAheadCents(queries, row))
+  const linked = rows.some(({ kind }) => kind === 'accounts')
+    ? await readLinkedIds(queries, span[0])
+    : new Set<number>()
   const taken = rows.flatMap((row): Stray[] => {
     const stored = toRecord<'customers'>(row)
     const departure = readStoredList<Fields>(stored.departures).findLast(({ no }) => isWithin(span, no))
@@ -127,6 +137,8 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
       row.kind === 'customers' ? owedCents(span, record) : readCents(record.current_balance)
     if (row.kind === 'customers' || row.kind === 'accounts') {
       if (row.kind === 'accounts' && !holdsMoney(record)) return []
+      if (balanceCents <= 0 && linked.has(row.id))
+        return [{ ...record, cents: 0, trouble: 'which gets the takings' }]
       const trouble = row.kind === 'customers' ? 'who owed money' : 'with money in it'
       return balanceCents > 0 ? [{ ...record, cents: balanceCents, trouble }] : []
     }

@@ -1,6 +1,12 @@
-import { sumOf } from '../../../common/money'
+import { isCreditMethod } from '../../../common/customers/credit'
+import { readCents, sumOf } from '../../../common/money'
+import { splitPaymentAmount } from '../../../common/sale/classification'
+import { isPaidWithGoods } from '../../../common/sale/returnValue'
+import { isFullRole } from '../../../common/staff/permissions'
+import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
-import { countedElsewhere, ofEdits } from '../../records/effects/intoDrawers'
+import { countedElsewhere, ofEdits, takenForEdits } from '../../records/effects/intoDrawers'
+import { isVoucherMethod } from '../../records/effects/paidBy'
 import {
   addedIn,
   cashCentsOf,
@@ -14,6 +20,7 @@ import {
   type Strays,
   WITH_CHANGES,
   wasChanged,
+  wasEdited,
 } from './strays'
 
 /** A drawer finds its bills by its number, from the day before its opening on. A shop may have none at all. */
@@ -47,8 +54,10 @@ export async function findStray(queries: Queries, span: Span): Promise<Strays> {
   )
   const taken: Stray[] = []
   for (const row of rows) {
-    const [first] = changesOf(row, cashCentsOf)
-    const cents = cashCentsOf(row)
+    // Cash that is sold as "card" would be missing in the drawer's takings by card.
+    const measure = row.kind === 'sales' && (await isSoldByStaff(queries, row)) ? paidAtTill : cashCentsOf
+    const [first] = changesOf(row, measure)
+    const cents = measure(row)
     if (isWithin(span, row.created_no))
       taken.push({ ...row, original_bill_data: null, cents: Math.min(first?.before ?? cents, cents) })
     const { edited_by } = Object(row.original_bill_data)
@@ -57,7 +66,44 @@ export async function findStray(queries: Queries, span: Span): Promise<Strays> {
       cents: Math.min(addedIn(span, row, cashCentsOf), await addedToNone(queries, row)),
     })
   }
+  taken.push(...(await findPaidToNone(queries, span)))
   return { title: 'Money in no drawer', taken: taken.filter(one => one.cents > 0) }
+}
+
+/** Owners and admins may be paid elsewhere. */
+async function isSoldByStaff(queries: Queries, row: Row): Promise<boolean> {
+  const seller = await findMemberById(queries, Number(row.sent_by ?? row.created_by) || 0, row.business_id)
+  return !isFullRole(seller?.role) && (await isCounting(queries, row))
+}
+
+/** What a till has been paid, by whatever method: the rest is owed, was paid ahead or comes with the goods. */
+const paidAtTill = ({ payment_method, total_amount }: Row) =>
+  readCents(total_amount) <= 0
+    ? 0
+    : sumOf(Object.entries(splitPaymentAmount(payment_method, total_amount)), ([method, amount]) =>
+        isCreditMethod(method) || isVoucherMethod(method) || isPaidWithGoods(method) ? 0 : readCents(amount),
+      )
+
+/** The bill of an online order is of no drawer, and whoever is paid for it edits it: that money lies where it was edited. */
+async function findPaidToNone(queries: Queries, span: Span): Promise<Stray[]> {
+  const rows = await queries.query<Row>(
+    `select ${WITH_CHANGES} from sales
+      where business_id = $1 and deleted_at is null and change_no > $2 and ${wasEdited('$2', '$3')}
+        and coalesce(data->>'cash_register_id', '') = '' and data->>'names_no_register' is distinct from 'true'
+        and exists (select from cash_registers where business_id = $1 and branch_id = sales.branch_id)
+      order by id`,
+    span,
+  )
+  const taken: Stray[] = []
+  for (const row of rows) {
+    const added = addedIn(span, row, paidAtTill)
+    if (added === 0 || !(await isCounting(queries, row))) continue
+    const inDrawers = sumOf([...(await takenForEdits(queries, row)).values()], cents => Math.max(0, cents))
+    const { edited_by } = Object(row.original_bill_data)
+    const cents = Math.min(added, paidAtTill(row) - inDrawers)
+    taken.push({ ...row, sent_by: edited_by, trouble: 'by an edit', cents })
+  }
+  return taken
 }
 
 /** A till puts what it takes for an edit into its own drawer. */

@@ -1,5 +1,5 @@
 import { groupBy } from '../../../common/groupBy'
-import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
+import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
 import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { partEntryOf } from '../../../common/register/partPayments'
@@ -36,12 +36,14 @@ import { type RecordRow, toRecord } from '../../records/read'
 import { keysOf } from './findUncounted'
 import {
   COLUMNS,
+  changesOf,
   isCounting,
   isWithin,
   type Row,
   type Span,
   type Stray,
   type Strays,
+  WITH_CHANGES,
   withCash,
 } from './strays'
 
@@ -182,17 +184,18 @@ async function isOfNoDrawer(
 ) {
   if (!reason?.startsWith(reasonOfEdit(''))) return false
   const bills = await queries.query<Row & Fields>(
-    `select ${COLUMNS}, data->>'cash_register_id' as cash_register_id, data->'original_bill_data' as former from sales
+    `select ${WITH_CHANGES}, data->>'cash_register_id' as cash_register_id from sales
       where business_id = $1 and branch_id = $2 and data->>'sale_number' = $3`,
     [business_id, branch_id, reason.slice(reasonOfEdit('').length)],
   )
   for (const bill of bills) {
     if (wasSoldAtRegister(bill)) continue
-    // Anybody can send a small one of that number. What was ordered online may have been paid otherwise.
-    const sums = [bill, { ...bill, ...Object(bill.former) }]
+    // What was ordered online may have been paid otherwise.
     const isOrder = await isOfOrder(queries, bill)
-    const paid = sums.map(one => (isOrder ? readCents(one.total_amount) : withCash(one).cents))
-    if (Math.max(...paid) >= cents) return true
+    const centsOf = (row: Row) => (isOrder ? readCents(row.total_amount) : withCash(row).cents)
+    // Anybody can send a small one of that number, or name one that no edit has lowered.
+    const lowered = sumOf(changesOf(bill, centsOf), ({ before, after }) => Math.max(0, before - after))
+    if (lowered >= cents) return true
   }
   return false
 }

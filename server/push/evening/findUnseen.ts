@@ -18,7 +18,7 @@ import type { Fields } from '../../records/effects/effects'
 import { isOfOrder } from '../../records/effects/intoDrawers'
 import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { missingCents } from '../../records/effects/unpaid'
-import { type RecordRow, toRecord } from '../../records/read'
+import { numberIn, type RecordRow, toRecord } from '../../records/read'
 import { findVouchersByCode, readZone } from '../../vouchers/store'
 import { isSameName } from './findOpened'
 import { unsoldCents, vouchersByCode } from './findUnsold'
@@ -41,6 +41,19 @@ const IS_LATE = `kind = 'sales' and created_at < changed_at - interval '8 hours'
      where business_id = $1 and branch_id = records.branch_id
        and lower(drawer.data->>'register_number') = lower(records.data->>'cash_register_id')
        and (data->>'status' is distinct from 'closed' or (data->>'closed_no')::bigint > records.created_no))`
+
+/** When the evening before this one has looked: whoever reads Reports has read those of its day. */
+async function findToldAt(queries: Queries, [businessId, afterNo]: Span): Promise<string | null> {
+  const [last] = await queries.query<{ changed_at: Date }>(
+    'select changed_at from records where business_id = $1 and change_no <= $2 order by change_no desc limit 1',
+    [businessId, afterNo],
+  )
+  return last ? new Date(last.changed_at.getTime() - HOUR_MS).toISOString() : null
+}
+const HOUR_MS = 3_600_000
+
+/** Goods that were given away: only the discounts in Reports would say so. */
+const IS_GIVEN_AWAY = `kind = 'sales' and ${numberIn(`data->>'discount_amount'`)} > abs(${numberIn(`data->>'total_amount'`)})`
 
 /** What a bill says has paid for it, and is not here. */
 const AWAITED = `(select array_agg(refers_to) from waiting_references waiting
@@ -101,6 +114,7 @@ interface Row extends RecordRow {
 
 /** What is dated long before it came, so that no list of these days shows it, and what nobody owes or has really paid. */
 export async function findUnseen(queries: Queries, span: Span): Promise<Strays> {
+  const toldAt = await findToldAt(queries, span)
   const rows = await queries.query<Row>(
     `select *, ${AWAITED} as awaited, (${IS_LATE}) as is_late from records
       where business_id = $1 and kind in ('sales', 'customer_payments', 'cash_registers', 'expenses')
@@ -108,12 +122,13 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
         and change_no > $2 and (created_no > $2 and created_no <= $3
              or kind in ('sales', 'customer_payments') and ${wasChanged('$2', '$3')})
         and (kind in ('cash_registers', 'expenses') or created_at < changed_at - interval '7 days' or ${IS_LATE}
+             or created_at < $4 and created_no > $2 and ${IS_GIVEN_AWAY}
              or kind = 'sales' and (lower(data->>'payment_method') not in ('', 'cash', 'card')
                                     or jsonb_array_length(data->'original_bill_data'->'edits') >= ${MOST_EDITS})
              or kind = 'customer_payments' and data->>'payment_method' is distinct from 'Cash')
         and (${OF_OFFICE}) is not true
       order by id`,
-    span,
+    [...span, toldAt],
   )
   const zone = await readZone(queries, span[0])
   const taken: Stray[] = []
@@ -144,6 +159,12 @@ export async function findUnseen(queries: Queries, span: Span): Promise<Strays> 
       if (readStoredList(edits).length >= MOST_EDITS)
         troubles.push([readCents(sum), `edited ${MOST_EDITS} times`])
       if (cents > ROUNDED_CENTS) troubles.push([cents, 'on credit that nobody owes'])
+      const discountCents = kind === 'sales' ? readCents(record.discount_amount) : 0
+      if (isNew && record.created_at < (toldAt ?? '') && discountCents > Math.abs(readCents(sum)))
+        troubles.push([
+          discountCents,
+          `dated ${formatNumericDate(datedAt, zone)} and given away by a discount`,
+        ])
       if (debtor?.deleted_at) troubles.push([creditCentsOf(record), 'on credit of somebody deleted'])
       else if (debtor && !isNamed(debtor, record)) {
         const name = nameOf({ ...debtor, cents })

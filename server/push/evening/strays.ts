@@ -10,7 +10,7 @@ import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { fullNameOf } from '../../records/effects/formerPrice'
 import { isListed } from '../../records/effects/listed'
-import { findFarLowering } from '../../records/effects/priceDrops'
+import { findFarLowering, isRecent, readDrops } from '../../records/effects/priceDrops'
 import { readBranchSwitches } from '../../settings/routes'
 
 // What the searches of the evening share.
@@ -82,7 +82,12 @@ export const owedCents = ([, , untilNo]: Span, { current_balance, opening_change
  * very far since: whoever takes them can change both for the evening.
  */
 export function goodsCents(product: ShopRecord, quantity: number): number {
-  const price = Math.max(readNumber(product.selling_price) ?? 0, findFarLowering(product)?.before ?? 0)
+  const price = Math.max(
+    readNumber(product.selling_price) ?? 0,
+    findFarLowering(product)?.before ?? 0,
+    // Switched off and on again, it keeps its low price.
+    ...readDrops(product).flatMap(drop => (drop.by && isRecent(drop, new Date()) ? drop.price : [])),
+  )
   return toCents(quantity * Math.max(unitCostOf(product), price))
 }
 

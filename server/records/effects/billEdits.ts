@@ -42,8 +42,8 @@ export async function changeSale(
 ): Promise<Fields> {
   // An edit sells no voucher, and takes none back. Whether all goods came back is read from the refunds.
   const { items, moved_stock, is_refund, refund_id, sale_number, gift_voucher_sales, ...told } = changes
-  // Only whole bills are given back to a server.
-  const { is_recovered, original_bill_data, ...given } = told
+  // Only whole bills are given back to a server. Whether it was edited is worked out here.
+  const { is_recovered, is_edited_sale, original_bill_data, ...given } = told
   const others = { ...given, ...(given.total_amount !== undefined && paidBack({ ...sale, ...given })) }
   const fields: Fields = {
     ...others,

@@ -183,12 +183,13 @@ export async function spendTokens(
 ): Promise<void> {
   const ids = tokensOn(lines)
   if (ids.length === 0) return
-  const { business_id, sale_number: new_bill_number, cash_register_id, register_number } = bill
+  const { business_id, branch_id, sale_number: new_bill_number, cash_register_id, register_number } = bill
   const rows = await records.query<RecordRow>(
     `select * from exchange_tokens where business_id = $1 and lower(data->>'token_id') = any($2) and deleted_at is null
+        and ($4::bigint is null or coalesce(branch_id, $4) = $4)
         and (data->>'status' = 'pending'
              or (data->>'status' = 'completed' and data->>'new_bill_number' = $3 and data->>'spent_on' is null))`,
-    [business_id, ids, String(new_bill_number)],
+    [business_id, ids, String(new_bill_number), branch_id],
   )
   const completed_at = new Date(getApiDateTimeMs(spentAt) || records.time).toISOString()
   // Any bill may bear the number of another one.

@@ -36,6 +36,17 @@ export function shelfPriceOf(line: Fields, product: ShopRecord | undefined, now:
   return unitPriceOf(line) < price ? { shelf_price: price } : {}
 }
 
+/**
+ * What the shop asks for goods that are sold far below it, at a price from more than a day before: a till may not have heard
+ * of the new one, or the bill was put aside. Nobody can tell, so the owner hears of it.
+ */
+export function askedPriceOf(line: Fields, product: ShopRecord, now: Date) {
+  const price = readNumber(product.selling_price) ?? 0
+  const isLow = lowestPriceOf(product, now) <= unitPriceOf(line) && unitPriceOf(line) <= price * LOWERED_TO
+  const isOld = String(product.former_until) < later(now, KNOWN_FOR_MS - DAY_MS)
+  return isLow && isOld ? { asked_price: price } : {}
+}
+
 /** What a product keeps of its price once that changes. */
 export async function keptPrice(
   records: RecordWriter,
@@ -43,7 +54,13 @@ export async function keptPrice(
   changes: Fields,
   personId: number,
 ): Promise<Fields> {
-  const { selling_price } = changes
+  const { selling_price, ...others } = changes
+  if (selling_price !== undefined && leavesLists('products', product, others)) {
+    // It may come back at the price that it was given as it went.
+    const priced = await keptPrice(records, product, { selling_price }, personId)
+    const after = { ...product, selling_price, ...priced }
+    return { ...priced, ...(await keptPrice(records, after, others, personId)) }
+  }
   const before = readNumber(product.selling_price) ?? 0
   // Nobody raises it any more: the same goods may be entered anew, at the price from before.
   const isGone = leavesLists('products', product, changes)

@@ -12,7 +12,7 @@ import { findRecords } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
-import { shelfPriceOf } from './formerPrice'
+import { askedPriceOf, shelfPriceOf } from './formerPrice'
 import { ROUNDED_CENTS } from './returns'
 
 /** A bill that has its id already. */
@@ -113,6 +113,7 @@ const NOT_TAKEN = new Set([
   'stock_before',
   'stock_after',
   'shelf_price',
+  'asked_price',
 ])
 
 const FIGURES = ['quantity', 'qty', 'unit_price', 'selling_price', 'price', 'line_total', 'discount_amount']
@@ -188,7 +189,9 @@ class Shelf {
       const stock_after = moveStock(stock_before, -quantity)
       const average_cost = readNumber(product.average_cost) ?? 0
       this.stock.set(product, stock_after)
-      Object.assign(line, { stock_before, stock_after }, shelfPriceOf(line, product, this.records.time))
+      const { time } = this.records
+      const asked = { ...shelfPriceOf(line, product, time), ...askedPriceOf(line, product, time) }
+      Object.assign(line, { stock_before, stock_after }, asked)
       movements.push({
         kind: 'stock_movements',
         business_id: bill.business_id,

@@ -233,7 +233,16 @@ const NOT_OWN = new Set([
     'terms_by',
     'booked_as',
   ],
-  ...['shelf_price', 'former_price', 'former_until', 'price_drops', 'stood_price', 'priced_at', 'priced_in'],
+  ...[
+    'asked_price',
+    'shelf_price',
+    'former_price',
+    'former_until',
+    'price_drops',
+    'stood_price',
+    'priced_at',
+    'priced_in',
+  ],
   'former_name',
   ...['password', 'password_hash', 'current_password'],
 ])

@@ -227,7 +227,9 @@ async function answersOf(
       outcomes.push(applied(change.sent, { newId: record.id, conflict }))
       continue
     }
-    const newFields = await newFieldsOf(records, change.kind, record)
+    // What he has sent once he knows, but not what has become of its product since he works elsewhere.
+    const isOpen = mayReach(member, record, change.kind) || wasThere(member, record.branch_id ?? 0)
+    const newFields = isOpen ? await newFieldsOf(records, change.kind, record) : undefined
     const conflict =
       conflicts?.[index] ?? (created.has(record) ? undefined : findOtherSum(change, record, personId))
     outcomes.push(applied(change.sent, { newId: record.id, newFields, conflict }))

@@ -62,6 +62,15 @@ const placeChanges = place.omit({ branch_id: true }).partial().extend({
 /** What an edit of them can change. Somebody may send any other names with it, and they would be remembered for good. */
 const EDITED = new Set(['items', ...Object.keys(accountChanges.shape), ...Object.keys(placeChanges.shape)])
 
+/** With the id of what it changes, by whatever name the device knows that: owners hear of it by the same. */
+export async function withTarget(employer: Employer, change: Change): Promise<Change> {
+  const { kind, action, serverId, sent } = change
+  if (serverId !== null || (action === 'create' && kind !== 'user_permissions')) return change
+  const { business_user_id: named } = Object(sent.data)
+  const found = (await findTarget(employer, change)) ?? id.safeParse(named).data
+  return { ...change, serverId: found ?? null }
+}
+
 /** Staff accounts, their places and rights. After a refusal the device gets the true record back. */
 export async function changePeople(
   config: Config,
@@ -86,16 +95,16 @@ export async function deedOf(
 ): Promise<string[] | undefined> {
   const data: Record<string, unknown> = Object(sent.data)
   if (kind === 'users' && action === 'create') return [String(data.username), 'new']
-  const isClosed = action === 'delete' || data.deleted_at || data.is_active === false || data.is_active === 0
+  const isClosed = action === 'delete' || data.deleted_at || flag.safeParse(data.is_active).data === false
+  const hasNewPlace = data.role ? `now ${data.role}` : data.permissions && 'other branches'
   const deed = {
     users: isClosed && 'closed',
-    business_users: isClosed ? 'closed' : data.role && `now ${data.role}`,
+    business_users: isClosed ? 'closed' : hasNewPlace,
     user_permissions: 'other rights',
   }[kind as 'users']
-  const changedId = serverId ?? Number(data.business_user_id)
-  if (!deed || !changedId) return undefined
-  const place = kind !== 'users' && (await findRecord(database, 'business_users', businessId, changedId))
-  const id = place ? Number(place.user_id) : changedId
+  if (!deed || !serverId) return undefined
+  const place = kind !== 'users' && (await findRecord(database, 'business_users', businessId, serverId))
+  const id = place ? Number(place.user_id) : serverId
   return id === personId ? undefined : [(await findPersonName(database, id)) ?? 'somebody', String(deed)]
 }
 
@@ -128,7 +137,7 @@ async function applyToPeople(
   }
 
   const { database, businessId } = employer
-  const targetId = change.serverId ?? (await findTarget(employer, change)) ?? id.parse(data.business_user_id)
+  const targetId = id.parse(change.serverId)
   // Without the passwords, of which no quick digest may be stored.
   const key = keyOf({
     ...change,

@@ -17,7 +17,7 @@ import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { createRecords, readsOfCreates } from './create'
 import { type Outcome, refused, tellNewest } from './outcome'
-import { changePeople, deedOf, isPersonal } from './people'
+import { changePeople, deedOf, isPersonal, withTarget } from './people'
 import { hashPins } from './pins'
 import { updateRecord } from './update'
 import { findWipedBranchIds, PUBLISHES, requireSender, requireWriter, sendAgain, type Work } from './work'
@@ -129,21 +129,22 @@ async function applyPortion(
       requireWriter({ member }, first)
       const { id: sessionId, isPlatformOwner } = session
       const employer = { database, businessId, personId, sessionId, isPlatformOwner, member }
-      const isAccount = first.kind === 'users' && first.serverId !== null
-      const tellNewName = isAccount && (await noteName(ground, personId, Number(first.serverId)))
+      const change = await withTarget(employer, first)
+      const isAccount = change.kind === 'users' && change.serverId !== null
+      const tellNewName = isAccount && (await noteName(ground, personId, Number(change.serverId)))
       const tellSignIn =
         isAccount &&
         (await noteSignIn(
           ground,
           businessId,
           session,
-          Number(first.serverId),
-          Boolean(Object(first.sent.data).password),
+          Number(change.serverId),
+          Boolean(Object(change.sent.data).password),
         ))
-      const outcome = await changePeople(config, employer, first, deviceId)
+      const outcome = await changePeople(config, employer, change, deviceId)
       if (tellNewName) tellNewName()
       if (tellSignIn) tellSignIn()
-      announceDeed(ground, businessId, personId, 'Staff account', deedOf(employer, first), 'staff')
+      announceDeed(ground, businessId, personId, 'Staff account', deedOf(employer, change), 'staff')
       return [outcome]
     }
     const groups = groupsOf(await hashPins(portion, member))
