@@ -21,9 +21,8 @@ const FLAGS = [
   ...['is_pos_cashier', 'is_cashier_admin', 'is_employees_admin'],
   ...['pos_allow_refund', 'pos_allow_exchange', 'pos_allow_add_stock', 'pos_allow_discount'],
 ]
-const VALUES = [
-  ...['pos_max_discount_percent', 'linked_user_id', 'linked_user_local_id', 'pos_cashier_pin_hash'],
-]
+const LINKS = ['linked_user_id', 'linked_user_local_id']
+const VALUES = ['pos_max_discount_percent', 'pos_cashier_pin_hash', ...LINKS]
 /** Without any cashier admin, no till asks for an approval. */
 const ENDS = ['status', 'deleted_at']
 

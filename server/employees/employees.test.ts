@@ -98,6 +98,7 @@ test('whoever edits staff makes nobody an approver, and takes no place of one', 
     { qr_code: generateEmployeeQrCode() },
     { is_cashier_admin: true },
     { is_employees_admin: 1 },
+    { linked_user_local_id: `recover_users_${by.person.id}` },
     { pos_allow_refund: 1 },
     { pos_allow_discount: 1, pos_max_discount_percent: 100 },
   ]

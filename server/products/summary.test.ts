@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { normalizeProductsSummary, summarizeInSteps } from '../../common/products/summary'
-import { hire } from '../accounts/testing'
+import { acceptInvitation, businessForm, hire, newPerson } from '../accounts/testing'
 import { writeRecords } from '../records/write'
 import { pushingShop } from '../sync/push/testing'
+import { unique } from '../testing'
 
 test('the server counts a catalogue as a device does, for those who may see its totals', async () => {
   const { server, owner, push, businessId, branchId } = await pushingShop()
@@ -64,4 +65,13 @@ test('the server counts a catalogue as a device does, for those who may see its 
     has_permission: false,
   })
   expect((await ask((await pushingShop()).owner)).status).toBe(403)
+
+  // The founder of a shop without a branch helps out in one of this business, and asks for all of it.
+  const guest = await newPerson(server)
+  await guest.call('POST', '/api/v1/branches/businesses', businessForm(unique('shop')))
+  const invited = { query: guest.person.username, role: 'staff' }
+  await owner.call('POST', `/api/v1/branches/branches/${branchId}/access/invite`, invited)
+  await acceptInvitation(guest, branchId)
+  const path = `/api/v1/products/summary?business_id=${businessId}`
+  expect((await guest.call('GET', path)).status).toBe(403)
 })

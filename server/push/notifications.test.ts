@@ -2253,12 +2253,15 @@ test('owners hear by whom a colleague signs in otherwise, or has other rights', 
       data: { phone: `0${number}`, password: 'another' },
     },
     { entity: 'user_permission', action: 'update', entity_id: place?.id, data: { items } },
+    // By another name of his id.
+    { entity: 'user', action: 'update', data: { business_user_id: person.id, password: 'one more' } },
   ]
   expect(await push(changes, { by })).toMatchObject({ errors: [] })
   const who = `by ${by.person.username}`
   await expect
     .poll(() => phone.messages.map(({ title, body }) => `${title}: ${body}`).sort(), PATIENCE)
     .toEqual([
+      `Sign-in changed: ${person.username} · new password · ${who}`,
       `Sign-in changed: ${person.username} · new password · new mobile number +94${number} · ${who}`,
       `Staff account: ${person.username} · other rights · ${who}`,
     ])

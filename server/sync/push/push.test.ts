@@ -283,6 +283,22 @@ test('what a cashier sold without a network comes also after he was moved to ano
   expect((await push([late], { by })).errors).toEqual([])
 })
 
+test('whoever has long worked elsewhere does not hear what has become of a product that he had moved', async () => {
+  const { push, server, businessId, branchId, owner, addProduct } = await pushingShop()
+  const form = { business_id: businessId, branch_name: 'Kandy' }
+  const kandy = (await owner.call('POST', '/api/v1/branches/branches', form)).body.data.id
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const data = { product_id: await addProduct(), movement_type: 'in', quantity: 1 }
+  const found: Sent = { entity: 'stock_movement', action: 'create', local_id: 'found', data }
+  expect((await push([found], { by })).new_fields).toMatchObject({ found: {} })
+  await server.database.query(
+    `update business_users set data = data || jsonb_build_object('permissions', json_build_object('branch_ids', json_build_array($2::int)))
+      where business_id = $1 and data->>'user_id' = $3`,
+    [businessId, kandy, String(by.person.id)],
+  )
+  expect(await push([found], { by })).toMatchObject({ errors: [], new_fields: {} })
+})
+
 test('a person who is blocked on a device sends nothing from there', async () => {
   const { owner, server, businessId, place, stored } = await pushingShop()
   await blockDevice(server.database, {
