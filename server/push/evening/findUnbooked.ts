@@ -53,22 +53,21 @@ async function termsOf(queries: Queries, drawer: ShopRecord): Promise<[ShopRecor
 function asBooked({ amount, first_sum, booked_as, ...others }: ShopRecord): ShopRecord[] {
   const row: ShopRecord = { ...others, ...Object(booked_as) }
   const sums = [amount, Object(first_sum).amount ?? amount].map(readCents)
-  if (row.type !== 'Expense')
-    return row.deleted_at && !row.deleted_by ? [] : [{ ...row, amount: toRupees(Math.max(...sums)) }]
-  // What has left an account again is none that it has got.
-  const back = { type: 'Income', from_account_id: null, to_account_id: row.from_account_id }
-  return row.deleted_at ? [] : [{ ...row, ...back, amount: -toRupees(Math.min(...sums)) }]
+  const isBack = row.type === 'Expense'
+  if (row.deleted_at && (isBack || !row.deleted_by)) return []
+  return [{ ...row, amount: toRupees(isBack ? Math.min(...sums) : Math.max(...sums)) }]
 }
 
 /** What should have come into an account by a close, or gone to somebody out of it, and has not. */
 function missingCents(facts: CloseFacts, countedCents: number, rows: readonly ShopRecord[], isLast: boolean) {
-  const is = sumsOf(rows)
+  const [is, should] = [sumsOf(rows), plannedBy(facts, countedCents)]
   const parts = isLast ? /^(cash|income|exp):/ : /^cash:/
-  return sumOf([...plannedBy(facts, countedCents)], ([key, ways]) =>
-    sumOf(parts.test(key) ? [...ways] : [], ([way, cents]) =>
-      way.startsWith('Expense') ? 0 : Math.max(0, cents - (is.get(key)?.get(way) ?? 0)),
-    ),
-  )
+  const keys = [...new Set([...is.keys(), ...should.keys()])].filter(key => parts.test(key))
+  return sumOf(keys, key => {
+    const [has, needs] = [is, should].map(one => one.get(key) ?? new Map<string, number>())
+    const ways = [...new Set([...(has?.keys() ?? []), ...(needs?.keys() ?? [])])]
+    return sumOf(ways, way => Math.max(0, (needs?.get(way) ?? 0) - (has?.get(way) ?? 0)))
+  })
 }
 
 /** How much the ledger lacks of one close of a drawer, which may have been taken up again since. */

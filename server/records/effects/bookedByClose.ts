@@ -108,14 +108,22 @@ function sumsByKey(entries: readonly ShopRecord[]): Record<string, number> {
   return sums
 }
 
-/** By key, for each way between accounts. With the payment to a supplier its account gets what it pays. */
+/**
+ * By key, for each way between accounts; what has left an account again has not come into it. With the payment to a supplier its
+ * account gets what it pays.
+ */
 export function sumsOf(rows: readonly Record<string, unknown>[]): Map<string, Map<string, number>> {
   const byKey = new Map<string, Map<string, number>>()
   for (const { posting_key, type, amount, from_account_id, to_account_id } of rows) {
-    const sums = byKey.get(String(posting_key)) ?? new Map<string, number>()
-    const way = [type, from_account_id ?? '', to_account_id ?? ''].join(' ')
-    sums.set(way, (sums.get(way) ?? 0) + readCents(amount))
-    byKey.set(String(posting_key), sums)
+    const key = String(posting_key)
+    const sums = byKey.get(key) ?? new Map<string, number>()
+    const isBack = type === 'Expense'
+    const way = isBack ? ['Income', '', from_account_id] : [type, from_account_id ?? '', to_account_id ?? '']
+    const cents = (sums.get(way.join(' ')) ?? 0) + (isBack ? -1 : 1) * readCents(amount)
+    sums.set(way.join(' '), cents)
+    if (cents === 0) sums.delete(way.join(' '))
+    byKey.set(key, sums)
+    if (sums.size === 0) byKey.delete(key)
   }
   return byKey
 }
