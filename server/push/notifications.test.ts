@@ -1472,7 +1472,12 @@ test('goods that were sold while staff had lowered their price are told once it 
   const [sugar, shirt, cup] = [await addOld('Sugar'), await addOld('Shirt'), await addOld('Cup')]
   const [ring, clock, bowl] = [await addOld('Ring'), await addOld('Clock'), await addOld('Bowl')]
   const [pan, tent, boat] = [await addOld('Pan'), await addOld('Tent'), await addOld('Boat')]
-  const [saw, kite, sofa] = [await addOld('Saw'), await addOld('Kite'), await addOld('Sofa')]
+  const [saw, kite, sofa, grill] = [
+    await addOld('Saw'),
+    await addOld('Kite'),
+    await addOld('Sofa'),
+    await addOld('Grill'),
+  ]
   const colleague = await hire(server, businessId, branchId, 'manager')
   const price = (entity_id: number, selling_price: number): Sent => ({
     ...{ entity: 'product', action: 'update', entity_id, data: { selling_price } },
@@ -1531,6 +1536,12 @@ test('goods that were sold while staff had lowered their price are told once it 
   await push([price(saw, 100), price(saw, 10_000), price(sofa, 7000)], { by: colleague })
   await push([price(saw, 7000), sell(saw, 7000), price(sofa, 5500), sell(sofa, 5500), gone(sofa)], { by })
   await push([price(kite, 100_000), price(kite, 10_000), sell(kite, 10_000), gone(kite)], { by: colleague })
+  // The price changes as it goes off the lists for a moment.
+  const whileOff = (selling_price: number): Sent[] => [
+    { ...price(grill, 0), data: { selling_price, is_active: false } },
+    { ...price(grill, 0), data: { is_active: true } },
+  ]
+  await push([...whileOff(5000), sell(grill, 5000), ...whileOff(10_000)], { by: colleague })
   // New goods get their price once one is sold.
   const entered = create('product', {
     product_name: 'Bike',
@@ -1554,7 +1565,7 @@ test('goods that were sold while staff had lowered their price are told once it 
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Sold at a lowered price'))
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 139,974 · lowered by ${by.person.username} · TV sold at Rs. 1, now at Rs. 10,000, Bike sold at Rs. 1, now at Rs. 10,000, Iron sold at Rs. 1, now at Rs. 9,990, Camera (now Cable) sold at Rs. 100, was Rs. 10,000, Mobile sold at Rs. 900, was Rs. 10,000, Ring sold at Rs. 3,500, was Rs. 10,000, Bowl sold at Rs. 6,000, now at Rs. 9,500, Pan sold at Rs. 6,000, now at Rs. 9,500, Drone sold at Rs. 7,000, was Rs. 10,000, Lamp sold at Rs. 7,000, was Rs. 10,000, Sofa sold at Rs. 5,500, was Rs. 7,000`,
-    `Rs. 12,000 · lowered by ${colleague.person.username} · Clock sold at Rs. 7,000, now at Rs. 10,000, Tent sold at Rs. 3,000, now at Rs. 4,500, Boat sold at Rs. 3,000, now at Rs. 4,500`,
+    `Rs. 22,000 · lowered by ${colleague.person.username} · Grill sold at Rs. 5,000, was Rs. 10,000, Clock sold at Rs. 7,000, now at Rs. 10,000, Tent sold at Rs. 3,000, now at Rs. 4,500, Boat sold at Rs. 3,000, now at Rs. 4,500`,
     `Rs. 32,200 · lowered by ${by.person.username} · Mobile sold at Rs. 900, was Rs. 10,000, Fan sold at Rs. 4,000, now at Rs. 8,000, Saw sold at Rs. 7,000, now at Rs. 10,000`,
   ])
 })

@@ -966,6 +966,24 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'what went out for an online order that nobody has edited',
+    'Drawer REG-1 "Edited bill #O1"',
+    async ({ server, businessId, push, stored, change, close, entry }) => {
+      const [order] = await server.database.query<{ id: number }>(
+        `insert into shop_orders (business_id, order_number, order_source, agreed) values ($1, 1, 'web', '{}') returning id`,
+        [businessId],
+      )
+      const bill = sale(0, 1, { sale_number: 'O1', total_amount: 85_000, payment_method: 'cash on delivery' })
+      await push({ ...bill, local_id: `shop-order-${order?.id}-1` })
+      await server.database.query('update shop_orders set bills = $2 where id = $1', [
+        order?.id,
+        JSON.stringify([{ id: (await stored('sales'))[0]?.id }]),
+      ])
+      await change('REG-1', { cash_outs: [entry('o', 'Edited bill #O1')] })
+      await close()
+    },
+  ],
+  [
     'a part payment that has ended in its own drawer, where nothing was sold',
     'Part payment ended without a sale',
     async ({ change, close, entry }) => {
