@@ -21,7 +21,7 @@ import { knowsCloses } from '../records/effects/bookedByClose'
 import { findDebtor } from '../records/effects/debtors'
 import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
-import { isOfOrder, takenForEdits } from '../records/effects/intoDrawers'
+import { isUnpaidOrder, UNPAID_ORDER } from '../records/effects/intoDrawers'
 import { isListed } from '../records/effects/listed'
 import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
@@ -375,14 +375,11 @@ function namesOther(record: ShopRecord, senderId: number, staff: Staff, isOwner:
   return !isFree || makersOf(record).some(id => id !== senderId && staff.ids.has(id))
 }
 
-/** A drawer may give back for an online order what none has taken. */
+/** A drawer may give back for an online order what none has taken, and so may a token. */
 async function wordsOfUnpaid(queries: Queries, { kind, record }: Happening): Promise<string> {
-  if (kind !== 'refunds' || !isServerId(record.sale_id)) return ''
+  if (!['refunds', 'exchange_tokens'].includes(kind) || !isServerId(record.sale_id)) return ''
   const bill = await findRecord(queries, 'sales', record.business_id, Number(record.sale_id))
-  if (!bill || !(await isOfOrder(queries, bill))) return ''
-  // A till that is paid for one edits its bill, and its drawer says so.
-  const taken = await takenForEdits(queries, bill)
-  return Math.max(0, ...taken.values()) === 0 ? ', an online order that no till was paid for' : ''
+  return bill && (await isUnpaidOrder(queries, bill)) ? UNPAID_ORDER : ''
 }
 
 /** Whoever sells with a PIN has a drawer of his own, under the account of somebody else. */

@@ -304,7 +304,7 @@ function payeeOf({ category, vendor_name }: Fields, name: string, names: Names):
 
 // biome-ignore format: one to a line, as a table
 const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Surroundings) => Told | undefined>> = {
-  exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(worthOfToken(one)), items(one.products), named('from bill', text(one.original_bill_number))]],
+  exchange_tokens: (one, _, { linkedName }) => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(worthOfToken(one)), items(one.products), named('from bill', firstText(linkedName, one.original_bill_number))]],
   refunds: (one, bill, { givenBack, doer }) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), givenBack || methodsOf(one.payment_method), named('at the till of', doer)]],
   held_bills: (one, _, { doer }) => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes), `by ${doer}`]],
   bank_account_profiles: (one, _, { sender }) => (supplierOf(one) ? ['new_suppliers', 'New bank account', 'suppliers', [MONEY_RECORDS.bank_account_profiles?.facts[0]?.(one), supplierOf(one), `by ${sender}`]] : undefined),

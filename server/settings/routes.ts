@@ -1,11 +1,13 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { POS_PAGE_SWITCHES, posPageToApiBody, SALE_RECEIPT_METHODS } from '../../common/sale/posPageSettings'
+import { firstText } from '../../common/text/cleanText'
 import { requireSession } from '../accounts/gate'
 import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
-import { type RecordRow, toRecord } from '../records/read'
+import { announceDeed } from '../push/announce'
+import { findRecord, type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { askedBranch } from '../sync/reads'
 
@@ -36,7 +38,8 @@ export const readBranchSwitches = async (queries: Queries, businessId: number, b
   posPageToApiBody(await findSettings(queries, businessId, keyOf(branchId)))
 
 /** How the tills of a branch work. */
-export async function settingsRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function settingsRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
   async function answer(businessId: number, branchId: number, personId: number) {
     const [branch, own] = await Promise.all([
       findSettings(database, businessId, keyOf(branchId)),
@@ -57,6 +60,7 @@ export async function settingsRoutes(app: FastifyInstance, { database }: Ground)
     const { sale_receipt_method, ...switches } = settingsForm.parse(request.body)
     const hasSwitches = Object.keys(switches).length > 0
     if (hasSwitches) requireFullRole(await requireMember(database, session, businessId, branchId))
+    const before = await readBranchSwitches(database, businessId, branchId)
     await writeRecords(database, businessId, async records => {
       // Only what was changed is written: another device may be changing the rest.
       async function save(local_id: string, fields: object) {
@@ -73,6 +77,13 @@ export async function settingsRoutes(app: FastifyInstance, { database }: Ground)
       if (hasSwitches) await save(keyOf(branchId), switches)
       if (sale_receipt_method) await save(keyOf(branchId, session.person.id), { sale_receipt_method })
     })
+    // Nobody looks for money that is missing in a drawer as long as none is counted.
+    const after = await readBranchSwitches(database, businessId, branchId)
+    if (after.skip_cash_registry !== before.skip_cash_registry) {
+      const title = `Counting of drawers switched ${after.skip_cash_registry ? 'off' : 'on'}`
+      const branch = await findRecord(database, 'branches', businessId, branchId)
+      announceDeed(ground, businessId, session.person.id, title, [firstText(branch?.branch_name)], 'settings')
+    }
     return answer(businessId, branchId, session.person.id)
   })
 }

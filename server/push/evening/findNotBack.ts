@@ -14,6 +14,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
+import { isUnpaidOrder, UNPAID_ORDER } from '../../records/effects/intoDrawers'
 import { productsOf, ROUNDED_CENTS } from '../../records/effects/returns'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecords, numberIn, type RecordRow, toRecord } from '../../records/read'
@@ -66,6 +67,17 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
     const trouble = `for goods of ${formatRupeesCompact(toRupees(worth))}`
     if (isWithin(span, row.created_no) && paid > worth * MOST_TIMES)
       taken.push({ ...strayOf(row, name), cents: paid - worth, trouble })
+    if (!isWithin(span, row.created_no)) continue
+    // Of the bill that it names owners have heard.
+    const ids = new Set(returns.flatMap(one => one.goods).flatMap(one => describe(one).billId ?? []))
+    ids.delete(Number(row.data.sale_id))
+    for (const bill of await findRecords(queries, 'sales', span[0], [...ids]))
+      if (await isUnpaidOrder(queries, bill))
+        taken.push({
+          ...strayOf(row, name),
+          cents: paid,
+          trouble: `for goods of bill ${bill.sale_number}${UNPAID_ORDER}`,
+        })
   }
   return { title: 'Please check', taken: taken.filter(({ cents }) => cents > ROUNDED_CENTS) }
 }
@@ -144,6 +156,7 @@ async function readGoods(queries: Queries, businessId: number, goods: readonly F
     return {
       products: known.filter(({ deleted_at }) => !deleted_at),
       quantity: Math.abs(soldQuantityOf(one)),
+      billId: isServerId(line.sale_id) ? Number(line.sale_id) : null,
       price: Math.max(unitPriceOf(line), ...prices.map(price => readNumber(price) ?? 0)),
     }
   }

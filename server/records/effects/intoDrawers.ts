@@ -276,6 +276,14 @@ export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map
   return taken
 }
 
+export const UNPAID_ORDER = ', an online order that no till was paid for'
+
+/** A till that is paid for an online order edits its bill, and its drawer says so. */
+export async function isUnpaidOrder(queries: Queries, bill: Fields): Promise<boolean> {
+  if (!(await isOfOrder(queries, bill))) return false
+  return Math.max(0, ...(await takenForEdits(queries, bill)).values()) === 0
+}
+
 /** The cash of a move that counts of other drawers have held, or will, or that is told to lie there since. */
 export async function countedElsewhere(
   queries: Queries,

@@ -1,6 +1,5 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import { awaitsMoney } from '../../../common/sale/returnValue'
 import {
   ORDER_STATUS_TRANSITIONS,
   ORDER_STATUSES,
@@ -12,6 +11,7 @@ import { requireRight } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { announceOrder } from '../../push/announce'
+import { isUnpaidOrder } from '../../records/effects/intoDrawers'
 import { bookOncePaid } from '../../records/effects/oncePaid'
 import { findRecords } from '../../records/read'
 import { writeRecords } from '../../records/write'
@@ -107,7 +107,8 @@ export async function shopOrderRoutes(app: FastifyInstance, ground: Ground): Pro
       if (status === 'completed') {
         const ids = bills.map(bill => bill.id)
         const sales = await findRecords(records, 'sales', businessId, ids)
-        isUnpaid = sales.some(awaitsMoney)
+        // Shops name their ways to pay as they like: the drawers know.
+        for (const sale of sales) isUnpaid ||= await isUnpaidOrder(records, sale)
         await records.updateAll(
           'sales',
           sales.map(record => ({ record, changes: { is_undelivered: false } })),
