@@ -13,7 +13,7 @@ import type { Ground } from '../http/ground'
 import { publicOriginOf } from '../http/originOf'
 import { Refusal } from '../http/refusal'
 import { findRecord } from '../records/read'
-import { readBranchSwitches } from '../settings/routes'
+import { readBranchSwitches } from '../settings/switches'
 import { askedBranch } from './gateway/access'
 import { customerOf, findBillToSend } from './gateway/bills'
 

@@ -4,12 +4,14 @@ import { POS_PAGE_SWITCHES, posPageToApiBody, SALE_RECEIPT_METHODS } from '../..
 import { firstText } from '../../common/text/cleanText'
 import { requireSession } from '../accounts/gate'
 import { requireFullRole, requireMember } from '../accounts/rights'
-import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { announceDeed } from '../push/announce'
-import { findRecord, type RecordRow, toRecord } from '../records/read'
+
+import { findRecord } from '../records/read'
+
 import { writeRecords } from '../records/write'
 import { askedBranch } from '../sync/reads'
+import { findSettings, keyOf, readBranchSwitches } from './switches'
 
 const PATH = '/api/v1/general-settings/pos-page'
 const METHODS = SALE_RECEIPT_METHODS.map(({ value }) => value)
@@ -21,21 +23,6 @@ const settingsForm = z
     sale_receipt_method: z.enum(METHODS, { error: 'Please choose one of the offered receipt methods.' }),
   })
   .partial()
-
-/** The settings of a branch in one record; each person's receipt method there in one of his own. */
-const keyOf = (branchId: number, personId?: number) =>
-  ['pos-page', branchId, personId].filter(Boolean).join(':')
-
-async function findSettings(queries: Queries, businessId: number, key: string) {
-  const [row] = await queries.query<RecordRow>(
-    'select * from general_settings where business_id = $1 and local_id = $2',
-    [businessId, key],
-  )
-  return row && toRecord<'general_settings'>(row)
-}
-
-export const readBranchSwitches = async (queries: Queries, businessId: number, branchId: number) =>
-  posPageToApiBody(await findSettings(queries, businessId, keyOf(branchId)))
 
 /** How the tills of a branch work. */
 export async function settingsRoutes(app: FastifyInstance, ground: Ground): Promise<void> {

@@ -11,7 +11,7 @@ import type { Fields } from '../../records/effects/effects'
 import { fullNameOf } from '../../records/effects/formerPrice'
 import { isListed } from '../../records/effects/listed'
 import { findFarLowering, isRecent, readDrops } from '../../records/effects/priceDrops'
-import { readBranchSwitches } from '../../settings/routes'
+import { readBranchSwitches } from '../../settings/switches'
 
 // What the searches of the evening share.
 
