@@ -6,9 +6,7 @@ import { requireSession } from '../accounts/gate'
 import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Ground } from '../http/ground'
 import { announceDeed } from '../push/announce'
-
 import { findRecord } from '../records/read'
-
 import { writeRecords } from '../records/write'
 import { askedBranch } from '../sync/reads'
 import { findSettings, keyOf, readBranchSwitches } from './switches'
