@@ -64,9 +64,9 @@ function missingCents(facts: CloseFacts, countedCents: number, rows: readonly Sh
   const parts = isLast ? /^(cash|income|exp):/ : /^cash:/
   const keys = [...new Set([...is.keys(), ...should.keys()])].filter(key => parts.test(key))
   return sumOf(keys, key => {
-    const [has, needs] = [is, should].map(one => one.get(key) ?? new Map<string, number>())
-    const ways = [...new Set([...(has?.keys() ?? []), ...(needs?.keys() ?? [])])]
-    return sumOf(ways, way => Math.max(0, (needs?.get(way) ?? 0) - (has?.get(way) ?? 0)))
+    const [has, needs] = [is.get(key) ?? new Map(), should.get(key) ?? new Map()]
+    const ways = [...new Set<string>([...has.keys(), ...needs.keys()])]
+    return sumOf(ways, way => Math.max(0, (needs.get(way) ?? 0) - (has.get(way) ?? 0)))
   })
 }
 

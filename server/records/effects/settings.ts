@@ -45,14 +45,18 @@ function withFewCodes<Sent extends Fields>(method: Sent): Sent {
 }
 
 /** What a close goes by when it books the takings of a way to pay. */
-const termsOf = (method: Fields, { deduct_salary, deduct_supplier_payment } = mainDeductionsOf(method)) => ({
-  ledger_account_id: linkedAccountId(method),
-  extra_ledger_accounts: parseExtraLedgerAccounts(method).slice(0, MOST_METHODS),
-  commission_percent: normalizeCommissionPercent(method.commission_percent),
-  primary_deduct_salary: deduct_salary,
-  primary_deduct_supplier_payment: deduct_supplier_payment,
-  deleted_at: method.deleted_at ?? null,
-})
+function termsOf(method: Fields): Fields {
+  const { deduct_salary, deduct_supplier_payment } = mainDeductionsOf(method)
+  return {
+    ledger_account_id: linkedAccountId(method),
+    extra_ledger_accounts: parseExtraLedgerAccounts(method).slice(0, MOST_METHODS),
+    commission_percent: normalizeCommissionPercent(method.commission_percent),
+    primary_deduct_salary: deduct_salary,
+    primary_deduct_supplier_payment: deduct_supplier_payment,
+    deleted_at: method.deleted_at ?? null,
+  }
+}
+
 /** What they were until a change, by its number, and who had made them so. */
 export type FormerTerms = { no: number; until: string; made_by: unknown } & Fields
 
