@@ -9,7 +9,7 @@ import type { RegisterFigures } from './registerSummary'
 export const sumFieldsOf = (figures: RegisterFigures) =>
   ({
     ...incomeFieldsOf(figures),
-    sales_by_method: JSON.stringify(figures.paymentMethodsBreakdown),
+    sales_by_method: JSON.stringify(inShort(figures.paymentMethodsBreakdown)),
     ...named(figures.expectedBalance, 'expected_balance', 'expected_cash'),
     ...named(figures.refundCount, 'total_refunds', 'refunds_count'),
     ...named(figures.refundAmount, 'total_refund_amount', 'refund_amount'),
@@ -21,6 +21,20 @@ export const sumFieldsOf = (figures: RegisterFigures) =>
     supplier_payment_expenses_total: figures.supplierPaymentExpenses,
     other_expenses_total: figures.otherExpenses,
   }) satisfies CashRegisterFields
+
+/** A branch has 40 ways to pay. Each till of it gets the drawer anew with every late bill, whatever bills say of theirs. */
+const MOST_NAMES = 100
+const LONGEST_NAME = 100
+
+function inShort(sums: Readonly<Record<string, number>>): Record<string, number> {
+  const short = new Map<string, number>()
+  for (const [name, sum] of Object.entries(sums)) {
+    const start = name.slice(0, LONGEST_NAME)
+    const key = short.has(start) || short.size < MOST_NAMES ? start : 'other'
+    short.set(key, (short.get(key) ?? 0) + readCents(sum))
+  }
+  return Object.fromEntries([...short].map(([name, cents]) => [name, toRupees(cents)]))
+}
 
 /** Those of them to which bills and payments that are still on their way only add. */
 export const incomeFieldsOf = (figures: RegisterFigures) =>
