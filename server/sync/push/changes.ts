@@ -10,6 +10,7 @@ import {
 } from '../../../common/records/soundRecord'
 import { changeEntries, entryKeyOf } from '../../../common/register/registerCash'
 import { readPaymentSplit } from '../../../common/sale/classification'
+import { stripControlChars } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredJson } from '../../../common/text/storedJson'
 import { toEpochMs } from '../../../common/time/time'
@@ -165,11 +166,15 @@ function ownFields(kind: Kind, sent: Fields): Fields {
   const original = kind === 'sales' && readStoredJson(fields.original_bill_data)
   if (kind !== 'sales') delete fields.original_bill_data
   else if (original) fields.original_bill_data = withFewNames(Object(original))
-  // Some devices send ids as text.
-  for (const name of [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id'])
-    if (isServerId(fields[name])) fields[name] = Number(fields[name])
+  // Some devices send ids as text, which " 5" would be for some readers, and for others not.
+  for (const name of [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id']) {
+    const id = typeof fields[name] === 'string' ? readNumber(fields[name]) : fields[name]
+    if (isServerId(id)) fields[name] = id
     // Nobody has the id 0, nor an empty one.
     else if (name in fields && !fields[name]) fields[name] = null
+  }
+  // So does a blank behind a word that others are compared with.
+  for (const name in fields) if (IS_WORD.test(name)) fields[name] = stripControlChars(fields[name])
   if (!SOLD.includes(kind) && isTooLarge(fields))
     throw new Refusal(413, 'This record is too large. Please shorten its texts and save it again.')
   // Lines are compared with one another, while all tills wait.
@@ -182,6 +187,8 @@ function ownFields(kind: Kind, sent: Fields): Fields {
     throw new Refusal(413, `A bill can be paid by at most ${MOST_METHODS} methods.`)
   return soundWhole(kind, withoutManyPictures(withOneSum(fields, SUM_NAMES[kind])))
 }
+
+const IS_WORD = /(^|_)(type|status|category|method)$|^(register_number|cash_register_id)$/
 
 /** Older devices have other names for it, and lists, drawers and reports would each read their own. */
 const SUM_NAMES: Partial<Record<Kind, string[]>> = {
