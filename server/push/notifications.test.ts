@@ -692,6 +692,9 @@ test('owners hear of a refund that no till was paid for, and of who makes or ren
   const [{ id }] = (await manage('GET', 'orders')).body
   for (const status of ['confirmed', 'completed']) await manage('PATCH', `orders/${id}/status`, { status })
   const [bill] = await stored('sales')
+  // Whoever keeps the rest was not paid for it.
+  const cash_ins = [{ local_id: 'rupee', amount: 1, reason: `Edited bill #${bill?.sale_number}` }]
+  await push([create('cash_register', { register_number: 'REG-1', cash_ins })])
   await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
   const key = create('pos_v3_payment_methods', { method_code: 'frimi', method_name: 'Cash' })
   const back = { refund_number: 'R1', amount: 300, payment_method: 'cash', sale_id: bill?.id }
@@ -1327,9 +1330,9 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   const sell = (sale_number: string, total_amount: unknown, fields = {}) =>
     sale(0, 1, { sale_number, total_amount, payment_method: 'cash', items: [fan], ...fields })
   await passEvening()
-  const returned = { ...fan, local_id: unique('line'), quantity: 2, unit_price: 7000, line_total: 14_000 }
+  const returned = { ...fan, local_id: unique('line'), quantity: 3, unit_price: 7000, line_total: 21_000 }
   const products = [{ sale_item_local_id: returned.local_id, quantity: 1, line_total: 7000 }]
-  const bought = sell('bought', 14_000, { items: [returned] })
+  const bought = sell('bought', 21_000, { items: [returned] })
   const token = (n: number, fields = {}) =>
     create('exchange_token', { token_id: `EXCH-${n}`, amount: 7000, ...fields })
   const local_sale_id = bought.local_id
@@ -1338,6 +1341,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
     token(1, { local_sale_id, products }),
     token(3, { local_sale_id, products }),
     token(4, { products }),
+    token(5, { local_sale_id, products }),
   ])
   await push(
     [
@@ -1373,6 +1377,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
       sell('made-up token', 500, { items: [fan, back('EXCH-4')] }),
       sell('below nothing', 0, { items: [{ ...fan, line_total: -1 }] }),
       sell('refunded', 0, { status: 'refunded' }),
+      sell('paid out', -7000, { items: [fan, back('EXCH-5')] }),
     ],
     { by: colleague },
   )
@@ -1380,7 +1385,7 @@ test('bills that ask less than their goods came to, or had cost, are told once',
   const told = phone.messages.filter(({ title }) => title === 'Please check · shop main branch')
   expect(told.map(({ body }) => body)).toEqual([
     `Rs. 54,820 · sent by ${by.person.username} · Bill odd with goods of Rs. 7,500 for Rs. 0, Bill gift with goods of Rs. 7,500 for Rs. 90, Bill no cost with goods of Rs. 7,500 for Rs. 90, Bill cheap with goods of Rs. 7,500 for Rs. 100, Bill unsaid with goods of Rs. 7,500 for Rs. 100, Bill twice with goods of Rs. 8,000 for Rs. 1,000, Bill no token with goods of Rs. 7,500 for Rs. 500, Bill for half with goods of Rs. 7,500 for Rs. 3,800`,
-    `Rs. 29,000 · sent by ${colleague.person.username} · Bill below nothing with goods of Rs. 7,500 for Rs. 0, Bill refunded with goods of Rs. 7,500 for Rs. 0, Bill spent token with goods of Rs. 7,500 for Rs. 500 (token used before on bill exchanged by ${by.person.username}), Bill made-up token with goods of Rs. 7,500 for Rs. 500`,
+    `Rs. 36,500 · sent by ${colleague.person.username} · Bill below nothing with goods of Rs. 7,500 for Rs. 0, Bill refunded with goods of Rs. 7,500 for Rs. 0, Bill paid out which pays out Rs. 7,500 too much, Bill spent token with goods of Rs. 7,500 for Rs. 500 (token used before on bill exchanged by ${by.person.username}), Bill made-up token with goods of Rs. 7,500 for Rs. 500`,
   ])
 })
 

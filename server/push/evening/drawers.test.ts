@@ -135,6 +135,21 @@ const ASHA: Sent = {
 }
 const PART = 'Paid on a bill not finished here'
 
+/** Its bill has the number O1. Gives what edits that at a till. */
+async function orderOnline({ server, businessId, push, stored }: Shop, payment_method = 'cash on delivery') {
+  const [order] = await server.database.query<{ id: number }>(
+    `insert into shop_orders (business_id, order_number, order_source, agreed) values ($1, 1, 'web', '{}') returning id`,
+    [businessId],
+  )
+  const bill = sale(0, 1, { sale_number: 'O1', total_amount: 85_000, payment_method })
+  await push({ ...bill, local_id: `shop-order-${order?.id}-1` })
+  const [{ id } = { id: 0 }] = await stored('sales')
+  const bills = JSON.stringify([{ id }])
+  await server.database.query('update shop_orders set bills = $2 where id = $1', [order?.id, bills])
+  await server.database.query(`update sales set data = data - 'names_no_register' where id = $1`, [id])
+  return (data: object) => push({ entity: 'sale', action: 'update', entity_id: id, data: { ...data } })
+}
+
 /** Its code, once somebody has bought it. */
 async function buyVoucher({ owner, push }: Shop, amount: number, terms = {}, data = {}): Promise<string> {
   const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: amount })
@@ -968,19 +983,21 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'what went out for an online order that nobody has edited',
     'Drawer REG-1 "Edited bill #O1"',
-    async ({ server, businessId, push, stored, change, close, entry }) => {
-      const [order] = await server.database.query<{ id: number }>(
-        `insert into shop_orders (business_id, order_number, order_source, agreed) values ($1, 1, 'web', '{}') returning id`,
-        [businessId],
-      )
-      const bill = sale(0, 1, { sale_number: 'O1', total_amount: 85_000, payment_method: 'cash on delivery' })
-      await push({ ...bill, local_id: `shop-order-${order?.id}-1` })
-      await server.database.query('update shop_orders set bills = $2 where id = $1', [
-        order?.id,
-        JSON.stringify([{ id: (await stored('sales'))[0]?.id }]),
-      ])
-      await change('REG-1', { cash_outs: [entry('o', 'Edited bill #O1')] })
-      await close()
+    async shop => {
+      await orderOnline(shop)
+      await shop.change('REG-1', { cash_outs: [shop.entry('o', 'Edited bill #O1')] })
+      await shop.close()
+    },
+  ],
+  [
+    'what came in for an online order and went out again, by bank as its drawer says',
+    'Bill O1 by an edit',
+    async shop => {
+      const edit = await orderOnline(shop)
+      await edit({ payment_method: 'cash' })
+      const [cash_in, cash_out] = ['i', 'o'].map(name => shop.entry(name, 'Edited bill #O1'))
+      await shop.change('REG-1', { cash_ins: [cash_in], cash_outs: [{ ...cash_out, method: 'bank' }] })
+      await shop.close()
     },
   ],
   [
@@ -1190,6 +1207,15 @@ test('part payments that end in their own drawer with a sale, or with the edit o
   expect(await evening()).toEqual([])
 })
 
+test('whoever is paid for what he adds to an online order that was paid by bank is not accused', async () => {
+  const shop = await shopWithDrawer()
+  const edit = await orderOnline(shop, 'bank transfer')
+  await edit({ total_amount: 170_000, payment_method: { 'bank transfer': 85_000, cash: 85_000 } })
+  await shop.change('REG-1', { cash_ins: [shop.entry('i', 'Edited bill #O1')] })
+  await shop.close('REG-1', { closing_cash: 86_000 })
+  expect((await shop.evening()).filter(({ title }) => title.startsWith('Money'))).toEqual([])
+})
+
 test('two edits from before a count that lacks a little accuse nobody when one arrives after it', async () => {
   const { server, businessId, push, open, change, close, sell, entry, stored } = await shopWithDrawer()
   await sell('A1')
@@ -1392,9 +1418,15 @@ test('goods that were paid back are told until they are in stock again, whatever
     await addProduct(),
     await addProduct({ product_name: 'Radio' }),
   ]
-  const line = (local_id: string, product_id: number | null, unit_price: number, quantity = 1) => ({
+  const line = (
+    local_id: string,
+    product_id: number | null,
+    unit_price: number,
+    quantity = 1,
+    more = {},
+  ) => ({
     ...{ local_id, product_id, quantity, unit_price, line_total: unit_price * quantity },
-    is_quick_item: !product_id,
+    ...{ is_quick_item: !product_id, ...more },
   })
   const sell = (sale_number: string, ...items: ReturnType<typeof line>[]) => {
     const total_amount = items.reduce((sum, { line_total }) => sum + line_total, 0)
@@ -1421,7 +1453,7 @@ test('goods that were paid back are told until they are in stock again, whatever
     'A',
     line('tv', tv, 10_000, 3),
     line('soap', soap, 150),
-    line('wrap', null, 50),
+    line('wrap', null, 50, 1, { product_name: 'Wrapping' }),
     line('radio', radio, 150),
   )
   await pushAsOwner({ entity: 'product', action: 'delete', entity_id: radio })
@@ -1456,6 +1488,11 @@ test('goods that were paid back are told until they are in stock again, whatever
     token('#T2'),
     sale(0, 1, { sale_number: 'C', refund_original_sale_number: 'A', total_amount: -900, items: [] }),
   )
+  // No shelf takes these back.
+  await sell('V', line('card', null, 500, 1, { gift_voucher_code: 'GV-1' }))
+  await push(refund('R5', 600), item('R5', 'card', null), item('R5', 'wrap', null, 2))
+  for (const sale_number of ['D', 'E'])
+    await push(sale(0, 1, { sale_number, refund_id: 'R5', total_amount: -600, items: [] }))
   const [told, ...others] = await evening()
   expect(others).toEqual([])
   expect(told?.body.split(' · ').at(-1)?.split(', ')).toEqual([
@@ -1465,5 +1502,8 @@ test('goods that were paid back are told until they are in stock again, whatever
     'Refund R3 for goods of Rs. 0',
     'Refund R4 for goods of Rs. 150',
     'Bill C with money back for no goods',
+    'Bill E with money back for no goods',
+    'Refund R5 for a gift voucher that stays good',
+    'Refund R5 for 2 × Wrapping more than were sold',
   ])
 })

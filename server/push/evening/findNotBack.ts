@@ -7,15 +7,17 @@ import {
   toCents,
   toRupees,
 } from '../../../common/money'
-import { soldProductId } from '../../../common/products/stock'
+import { soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
+import type { ShopRecord } from '../../../common/records/kinds'
 import { soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
+import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { isUnpaidOrder, UNPAID_ORDER } from '../../records/effects/intoDrawers'
-import { productsOf, ROUNDED_CENTS } from '../../records/effects/returns'
+import { productsOf, ROUNDED_CENTS, sellsVoucher } from '../../records/effects/returns'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecords, numberIn, type RecordRow, toRecord } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
@@ -46,9 +48,24 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
     goods.flatMap(one => describe(one).products.map(({ id }) => id)),
   )
   const taken: Stray[] = await findWithoutRefund(queries, span)
+  const unreturned = await readUnreturned(
+    queries,
+    span,
+    goods.flatMap(one => describe(one).unshelved ?? []),
+  )
   for (const { row, name, goods } of returns)
     for (const one of goods) {
-      const { products, quantity, price } = describe(one)
+      const { products, quantity, price, unshelved } = describe(one)
+      // For tokens the server itself asks that, before anything is paid with them.
+      if (unshelved && name.startsWith(REFUND) && isWithin(span, row.created_no)) {
+        const left = sellsVoucher(unshelved) ? 0 : (unreturned.get(unshelved.id) ?? 0)
+        unreturned.set(unshelved.id, Math.max(0, left - quantity))
+        const excess = Math.max(0, quantity - left)
+        const trouble = sellsVoucher(unshelved)
+          ? 'for a gift voucher that stays good'
+          : `for ${formatQuantity(excess)} × ${firstText(unshelved.product_name, 'something')} more than were sold`
+        taken.push({ ...strayOf(row, name), cents: toCents(price * excess), trouble })
+      }
       for (const { id, product_name } of products) {
         const key = `${name} ${id}`
         const left = back.get(key) ?? 0
@@ -141,7 +158,8 @@ async function readGoods(queries: Queries, businessId: number, goods: readonly F
   const byLocalId = await findByLocalIds(queries, 'sale_items', businessId, goods.map(localIdOf))
   const ids = goods.map(one => one.sale_item_id).filter(isServerId)
   const byId = byIds(await findRecords(queries, 'sale_items', businessId, ids.map(Number)))
-  const lineOf = (one: Fields) => byLocalId.get(localIdOf(one)) ?? byId.get(Number(one.sale_item_id)) ?? {}
+  const findLine = (one: Fields) => byLocalId.get(localIdOf(one)) ?? byId.get(Number(one.sale_item_id))
+  const lineOf = (one: Fields): Fields => findLine(one) ?? {}
   const productIdsOf = (one: Fields) => [
     ...new Set([soldProductId(lineOf(one)), one.product_id].filter(isServerId).map(Number)),
   ]
@@ -149,17 +167,37 @@ async function readGoods(queries: Queries, businessId: number, goods: readonly F
     await findRecords(queries, 'products', businessId, [...new Set(goods.flatMap(productIdsOf))]),
   )
   return (one: Fields) => {
-    const line: Fields = lineOf(one)
+    const line = lineOf(one)
+    const isGoods = takesStock({ ...line, is_refund: false })
+    const sold = isGoods ? products.get(Number(soldProductId(line))) : undefined
     // What the shop has given up since the sale goes back to no shelf.
     const known = productIdsOf(one).flatMap(id => products.get(id) ?? [])
     const prices = [line.shelf_price, ...known.map(({ selling_price }) => selling_price)]
     return {
       products: known.filter(({ deleted_at }) => !deleted_at),
+      /** The line of what no count would miss: a repair, say. */
+      unshelved: sold && !sold.deleted_at ? undefined : findLine(one),
       quantity: Math.abs(soldQuantityOf(one)),
       billId: isServerId(line.sale_id) ? Number(line.sale_id) : null,
       price: Math.max(unitPriceOf(line), ...prices.map(price => readNumber(price) ?? 0)),
     }
   }
+}
+
+/** How much of these lines had not come back before. */
+async function readUnreturned(
+  queries: Queries,
+  [businessId, afterNo]: Span,
+  lines: readonly ShopRecord[],
+): Promise<Map<number, number>> {
+  const rows = await queries.query<{ id: string; quantity: unknown }>(
+    `select data->>'sale_item_id' as id, sum(${numberIn(`data->>'quantity'`)}) as quantity from refund_items
+      where business_id = $1 and data->>'sale_item_id' = any($2) and created_no <= $3
+      group by 1`,
+    [businessId, [...new Set(lines.map(({ id }) => String(id)))], afterNo],
+  )
+  const back = new Map(rows.map(({ id, quantity }) => [Number(id), readNumber(quantity) ?? 0]))
+  return new Map(lines.map(line => [line.id, Math.max(0, soldQuantityOf(line) - (back.get(line.id) ?? 0))]))
 }
 
 /** What movements have brought back, by what it came back for and the product. */
@@ -178,19 +216,24 @@ async function readBack(queries: Queries, businessId: number, productIds: number
 
 /** Receipts of refunds that nobody has sent: they take money out of a drawer, and name no goods. */
 async function findWithoutRefund(queries: Queries, span: Span): Promise<Stray[]> {
-  const rows = await queries.query<RecordRow & { amount: unknown }>(
-    `select sale.*, refund.data->'amount' as amount
+  const rows = await queries.query<RecordRow & { amount: unknown; is_new: boolean | null }>(
+    `select sale.*, refund.data->'amount' as amount, refund.created_no > $2 as is_new
        from sales sale
        left join refunds refund on refund.business_id = $1 and refund.local_id = sale.data->>'refund_id'
       where sale.business_id = $1 and sale.created_no > $2 and sale.created_no <= $3 and sale.deleted_at is null
         and coalesce(sale.data->>'refund_id', sale.data->>'refund_original_sale_id',
-                     sale.data->>'refund_original_sale_number') is not null`,
+                     sale.data->>'refund_original_sale_number') is not null
+      order by sale.id`,
     span,
   )
-  return rows.map(({ amount, ...row }) => {
+  const unpaid = new Map<unknown, number>()
+  return rows.map(({ amount, is_new, ...row }) => {
     const receipt = toRecord<'sales'>(row)
-    const cents = -readCents(receipt.total_amount) - readCents(amount)
+    const paid = -readCents(receipt.total_amount)
+    // Each refund is paid once. The receipt of an older one came with it.
+    const left = unpaid.get(receipt.refund_id) ?? (is_new ? readCents(amount) : 0)
+    unpaid.set(receipt.refund_id, Math.max(0, left - Math.max(0, paid)))
     const name = `Bill ${receipt.sale_number}`
-    return { ...receipt, kind: 'refunds', name, cents, trouble: 'with money back for no goods' }
+    return { ...receipt, kind: 'refunds', name, cents: paid - left, trouble: 'with money back for no goods' }
   })
 }

@@ -5,7 +5,7 @@ import { isPaidWithGoods } from '../../../common/sale/returnValue'
 import { isFullRole } from '../../../common/staff/permissions'
 import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
-import { countedElsewhere, ofEdits, takenForEdits } from '../../records/effects/intoDrawers'
+import { countedElsewhere, missingForEdits, ofEdits } from '../../records/effects/intoDrawers'
 import { isVoucherMethod } from '../../records/effects/paidBy'
 import {
   addedIn,
@@ -81,8 +81,11 @@ const paidAtTill = ({ payment_method, total_amount }: Row) =>
   readCents(total_amount) <= 0
     ? 0
     : sumOf(Object.entries(splitPaymentAmount(payment_method, total_amount)), ([method, amount]) =>
-        isCreditMethod(method) || isVoucherMethod(method) || isPaidWithGoods(method) ? 0 : readCents(amount),
+        isTakenAtTill(method) ? readCents(amount) : 0,
       )
+
+const isTakenAtTill = (method: string) =>
+  !(isCreditMethod(method) || isVoucherMethod(method) || isPaidWithGoods(method))
 
 /** The bill of an online order is of no drawer, and whoever is paid for it edits it: that money lies where it was edited. */
 async function findPaidToNone(queries: Queries, span: Span): Promise<Stray[]> {
@@ -98,9 +101,12 @@ async function findPaidToNone(queries: Queries, span: Span): Promise<Stray[]> {
   for (const row of rows) {
     const added = addedIn(span, row, paidAtTill)
     if (added === 0 || !(await isCounting(queries, row))) continue
-    const inDrawers = sumOf([...(await takenForEdits(queries, row)).values()], cents => Math.max(0, cents))
+    const missing = await missingForEdits(queries, row)
     const { edited_by } = Object(row.original_bill_data)
-    const cents = Math.min(added, paidAtTill(row) - inDrawers)
+    const cents = Math.min(
+      added,
+      sumOf(missing, ([method, part]) => (isTakenAtTill(method) ? part : 0)),
+    )
     taken.push({ ...row, sent_by: edited_by, trouble: 'by an edit', cents })
   }
   return taken

@@ -149,7 +149,9 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
   const bill = toRecord<'sales'>(row)
   // What was voided is for nobody to pay. A total of 0 is no reason: the goods are gone all the same.
   if (!isReportableSale({ ...bill, total_amount: 1 })) return []
-  const asked = Math.max(0, readCents(bill.total_amount)) - Math.max(0, readCents(bill.tax_amount))
+  const total = readCents(bill.total_amount)
+  const asked = Math.max(0, total) - Math.max(0, readCents(bill.tax_amount))
+  const handedIn = new Set<string>()
   const values = sumOf(lines ?? [], line => Math.max(0, lineValueCents(line)))
   const onBill = sumOf(lines ?? [], line => {
     const cents = lineValueCents(line)
@@ -167,6 +169,7 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
       const left = tokens.get(token) ?? 0
       const taken = Math.min(left, -cents)
       tokens.set(token, left - taken)
+      handedIn.add(token)
       return -taken
     }
     // Before its own discount, which is part of the bill's.
@@ -183,10 +186,14 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
   const goods = onBill + missingCents + unlisted
   // Reports sum up the discounts of these.
   const discount = isCountedSale(bill) ? Math.max(0, readCents(bill.discount_amount)) : 0
-  const cents = goods - asked - discount
+  // What a token pays out buys nothing, too. With tax, that is more than its goods had cost.
+  const isPaidOut = total < 0 && handedIn.size > 0
+  const paidOut = isPaidOut ? -total - sumOf([...handedIn], token => tokens.get(token) ?? 0) : 0
+  const cents = goods - asked - discount + paidOut
   if (cents <= ROUNDED_CENTS) return []
-  const [worth, price] = [goods, asked].map(sum => formatRupeesCompact(toRupees(sum)))
-  return [{ ...bill, kind: 'sales', cents, trouble: `with goods of ${worth} for ${price}` }]
+  const [worth, price, excess] = [goods, asked, cents].map(sum => formatRupeesCompact(toRupees(sum)))
+  const trouble = isPaidOut ? `which pays out ${excess} too much` : `with goods of ${worth} for ${price}`
+  return [{ ...bill, kind: 'sales', cents, trouble }]
 }
 
 /** Whoever takes a customer's token need not know that somebody else has used it already. */
@@ -218,13 +225,13 @@ async function worthOfTokens(
   bills: readonly Sold[],
 ): Promise<Map<string, number>> {
   const ids = bills.flatMap(({ local_id }) => local_id ?? [])
-  const tokens = await queries.query<{ name: string; worth: unknown }>(
+  const tokens = await queries.query<{ name: string; worth: unknown; paid: unknown }>(
     `select concat_ws(' ', lower(data->>'token_id'), data->>'spent_on') as name,
-            coalesce(data->'amount', data->'exchange_value') as worth
+            coalesce(data->'amount', data->'exchange_value') as worth, data->'paid_amount' as paid
        from exchange_tokens
       where business_id = $1 and data->>'spent_on' = any($2)
         and (data->>'sale_id' is not null or data->>'taken_off_by' is not null)`,
     [businessId, ids],
   )
-  return new Map(tokens.map(({ name, worth }) => [name, readCents(worth)]))
+  return new Map(tokens.map(({ name, worth, paid }) => [name, Math.max(readCents(worth), readCents(paid))]))
 }

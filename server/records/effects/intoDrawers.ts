@@ -1,4 +1,4 @@
-import { creditCentsOf } from '../../../common/customers/credit'
+import { creditCentsOf, isCreditMethod } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import type { CashEntry } from '../../../common/records/fields/registers'
 import { isServerId } from '../../../common/records/ids'
@@ -21,6 +21,7 @@ import {
   wasSoldAtRegister,
 } from '../../../common/register/registers'
 import { splitPaymentAmount } from '../../../common/sale/classification'
+import { isPaidWithGoods } from '../../../common/sale/returnValue'
 import { ORDER_BILL_ID } from '../../../common/shop/orders'
 import { hasPermission } from '../../../common/staff/permissions'
 import { plainText } from '../../../common/text/cleanText'
@@ -263,17 +264,31 @@ export async function sumsOfMoves(queries: Queries, place: Fields, moves: readon
 /** What drawers have taken in all for edits of a bill, in cents by method. */
 export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map<string, number>> {
   const taken = new Map<string, number>()
-  for (const { cash_ins, cash_outs, other_takings } of await drawersWith(queries, bill, ofEdits(bill)))
-    for (const [list, sign] of [
-      [cash_ins, 1],
-      [cash_outs, -1],
-      [other_takings, 1],
-    ] as const)
-      for (const { amount, method } of readCashEntries(list)) {
-        const name = method || 'cash'
-        taken.set(name, (taken.get(name) ?? 0) + sign * readCents(amount))
-      }
+  const add = (method: string, cents: number) => taken.set(method, (taken.get(method) ?? 0) + cents)
+  for (const drawer of await drawersWith(queries, bill, ofEdits(bill))) {
+    // What goes in or out is cash, whatever else it is called.
+    add('cash', movedCents(drawer))
+    for (const { amount, method } of readCashEntries(drawer.other_takings))
+      add(method || 'cash', readCents(amount))
+  }
   return taken
+}
+
+/**
+ * What an edit says was paid for an online order, in cents by method, and no drawer has taken. What was paid ahead, by bank
+ * say, lies in none.
+ */
+export async function missingForEdits(queries: Queries, bill: Fields): Promise<[string, number][]> {
+  const taken = await takenForEdits(queries, bill)
+  const first = Object(bill.original_bill_data)
+  const ordered = splitPaymentAmount(first.payment_method, first.total_amount)
+  return Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount)).map(
+    ([method, amount]) => {
+      const isAhead = method !== 'cash' && !isPaidWithGoods(method)
+      const ahead = isAhead ? readCents(ordered[method]) : 0
+      return [method, Math.max(0, readCents(amount) - ahead - (taken.get(method) ?? 0))]
+    },
+  )
 }
 
 export const UNPAID_ORDER = ', an online order that no till was paid for'
@@ -281,7 +296,13 @@ export const UNPAID_ORDER = ', an online order that no till was paid for'
 /** A till that is paid for an online order edits its bill, and its drawer says so. */
 export async function isUnpaidOrder(queries: Queries, bill: Fields): Promise<boolean> {
   if (!(await isOfOrder(queries, bill))) return false
-  return Math.max(0, ...(await takenForEdits(queries, bill)).values()) === 0
+  const taken = await takenForEdits(queries, bill)
+  const missing = await missingForEdits(queries, bill)
+  // A single rupee in a drawer pays for no order.
+  return (
+    Math.max(0, ...taken.values()) === 0 ||
+    missing.some(([method, cents]) => cents > 0 && !isCreditMethod(method))
+  )
 }
 
 /** The cash of a move that counts of other drawers have held, or will, or that is told to lie there since. */
