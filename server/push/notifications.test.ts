@@ -2040,6 +2040,27 @@ test('whatever makes other money of a record is told with who did it, however la
     .toEqual(cases.map(one => `${one[4]} · by ${by.person.username}`).sort())
 })
 
+test('a salary out of a drawer that comes off no pay is told, however it writes its category or its payment', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const passEvening = eveningsOf(server)
+  const nimal = create('employee', { full_name: 'Nimal' })
+  const his = { employee_id: (await push([nimal])).new_ids[String(nimal.local_id)] }
+  const paid = create('salary_payment', { ...his, advance_payment: 501 })
+  const id = (await push([paid], { by })).new_ids[String(paid.local_id)]
+  for (const [amount, salary_payment_ref, category] of [
+    [501, `${id}.0`, 'Salary'],
+    [500, id, 'Salary'],
+    [502, null, 'Salary\t'],
+  ]) {
+    await push([create('expense', { ...his, category, amount, salary_payment_ref })], { by })
+    await passEvening()
+  }
+  await passEvening()
+  const told = phone.messages.filter(({ title }) => String(title).startsWith('Salary that comes off no pay'))
+  expect(told.map(({ body }) => String(body).split(' · ')[0])).toEqual(['Rs. 500', 'Rs. 502'])
+})
+
 test('whoever arrives after what a till has sent of him changes none of it', async () => {
   const { push, phone } = await shopWithPhone()
   const people = [create('employee', { full_name: 'Kamala' }), create('customer', { customer_name: 'Asha' })]
@@ -2115,6 +2136,24 @@ test('money that leaves an account by hand is told, and what a change of one rec
       `Rs. 50 · Expense · from Cash · ${sender}`,
       `Rs. 60 · Expense · from Cash · dated 2024-01-02 · ${sender}`,
     ])
+})
+
+test('what was linked last of a crowd is told as well', async () => {
+  const { push, phone } = await shopWithPhone()
+  const advance = create('salary_payment', { employee_name: 'Asha', advance_payment: 2000 })
+  const { new_ids } = await push([advance])
+  const [parent, supplier] = [
+    create('category', { category_name: 'All' }),
+    create('supplier', { supplier_name: 'Mills' }),
+  ]
+  const crowd = Array.from({ length: 500 }, (_, index) =>
+    create('category', { category_name: `Sort ${index}`, parent_local_id: parent.local_id }),
+  )
+  const salary_payment_server_id = new_ids[String(advance.local_id)]
+  const bus = { category: 'Bus', amount: 9, supplier_local_id: supplier.local_id, salary_payment_server_id }
+  await push([...crowd, create('expense', bus)])
+  await push([parent, supplier])
+  await expect.poll(() => JSON.stringify(phone.messages), PATIENCE).toContain('Salary payment deleted')
 })
 
 test('owners hear who fills a gift voucher, and who makes, opens or closes the account of a colleague', async () => {

@@ -99,7 +99,8 @@ export async function isSoldByEdit(
     { sale_number },
     `and data->'is_edited_sale' not in ('null', 'false', '0', '""') order by id limit 1`,
   )
-  if (!bill) return false
+  // All that went out for it is added up by the number as tills write it.
+  if (!bill || String(bill.sale_number) !== sale_number) return false
   const moved = numberIn(`data->>'quantity'`)
   const [{ taken } = { taken: 0 }] = await records.query<{ taken: number }>(
     `select sum(case data->>'movement_type' when 'out' then ${moved} else -${moved} end)::float8 as taken

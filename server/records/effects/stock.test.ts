@@ -43,6 +43,17 @@ test.each([
   expect(await stockOf(soap)).toBe(stock)
 })
 
+test('a quantity beyond counting is refused: the goods that are there would read as none', async () => {
+  const { push, addProduct, stockOf } = await pushingShop()
+  const soap = await addProduct()
+  const goods = (quantity: number): Sent => {
+    const data = { product_id: soap, movement_type: 'in', quantity }
+    return { entity: 'stock_movement', action: 'create', local_id: unique('goods'), data }
+  }
+  expect((await push([goods(Number.MAX_SAFE_INTEGER), goods(1)])).errors).toHaveLength(1)
+  expect(await stockOf(soap)).toBe(11)
+})
+
 const GONE = 'Stock Balance'
 
 /** He has no right at all. */
@@ -102,12 +113,13 @@ test.each([
   ['sold more is no removed one', 5, 2, null, 'edit first'],
   ['sold more is none either where its goods came first', 5, 2, null, 'goods first'],
   ['only says to have got back is one', 3, -2, GONE, 'edit first'],
-])('what an edited bill %s', async (_, sold, moved, listedAs, order) => {
+  ['has not sold by its own name is one', 5, 2, GONE, 'edit first', ' a1'],
+])('what an edited bill %s', async (_, sold, moved, listedAs, order, number = 'A1') => {
   const { push, addProduct, stored, stockOf, cashier: by } = await shopWithCashier()
   const soap = await addProduct()
   const bill = sale(soap, 3, { sale_number: 'A1' })
   await push([bill], { by })
-  const [entity, notes] = ['stock_movement', 'Edited - Bill #A1 - Soap (added to sale)']
+  const [entity, notes] = ['stock_movement', `Edited - Bill #${number} - Soap (added to sale)`]
   const data = { product_id: soap, movement_type: 'out', quantity: moved, notes }
   const items = [{ product_id: soap, quantity: sold, local_id: unique('line') }]
   const edit: Sent = { ...bill, action: 'update', data: { items, moved_stock: { [soap]: moved } } }

@@ -56,6 +56,8 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
   if (updates.supplier_local_id) updates.supplier_id = row.supplier_id ?? null
   const stock_before = readNumber(product.stock) ?? 0
   const stock_after = moveStock(stock_before, direction === 'in' ? quantity : -quantity)
+  if (Math.abs(stock_after) > Math.max(MOST_IN_STOCK, Math.abs(stock_before)))
+    throw new Refusal(422, 'This quantity is too large. Please enter it again.')
   const average_cost_before = readNumber(product.average_cost) ?? 0
   const cost = readNumber(row.cost)
   // Of goods that came partly free only the paid ones add value.
@@ -82,6 +84,9 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
     average_cost_after,
   }
 }
+
+/** As a scanned bar code. Far more cannot be counted, and would read as no stock at all. */
+const MOST_IN_STOCK = 1e13
 
 const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 

@@ -166,8 +166,18 @@ async function applyPortion(
         queries =>
           Promise.all([findWipedBranchIds(queries, businessId), readsOfCreates(queries, groups[0] ?? [])]),
       )
-      happened.set(businessId, [...(happened.get(businessId) ?? []), ...keepToTell(work.happened)])
-      while (next) next = await writeRecords(database, businessId, records => link(records, next))
+      const keep = (all: Happening[]) =>
+        happened.set(businessId, [...(happened.get(businessId) ?? []), ...keepToTell(all)])
+      keep(work.happened)
+      while (next) {
+        const linked: Happening[] = []
+        next = await writeRecords(database, businessId, async records => {
+          const rest = await link(records, next)
+          addConsequences({ records, happened: linked })
+          return rest
+        })
+        keep(linked)
+      }
       return outcomes
     })
   } catch (error) {
