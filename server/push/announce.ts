@@ -434,6 +434,7 @@ const NAMES: Partial<Record<Kind, readonly string[]>> = {
   sales: ['sale_number'],
   accounts: ['account_name'],
 }
+const ARE_PAID: readonly Kind[] = ['accounts', 'suppliers', 'employees']
 const nameOf = (kind: Kind, record: ShopRecord) => firstText(...(NAMES[kind] ?? []).map(name => record[name]))
 
 /** By what the server knows them, whatever the record says itself; and on whom of them it is booked. */
@@ -448,8 +449,8 @@ async function readNames(queries: Queries, kind: Kind, stored: ShopRecord): Prom
     // These are all records of a shop, which have this form.
     const found = await findRecord(queries, referred as 'customers', record.business_id, Number(id))
     if (!found) continue
-    // Anybody can make a second "Bank" that no list shows.
-    const isHidden = referred === 'accounts' && !isListed('accounts', found)
+    // Anybody can make a second "Bank" or "Lanka Goods" that no list shows.
+    const isHidden = ARE_PAID.includes(referred) && !isListed(referred, found)
     names[field] = `${nameOf(referred, found)}${isHidden ? ' (on no list)' : ''}`
   }
   const { employee_name, customer_name, category } = record

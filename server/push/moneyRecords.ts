@@ -138,6 +138,12 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
       ({ account_name }) => `called "${firstText(account_name)}"`,
     ],
   },
+  // Whom a payment names is known by his name alone.
+  suppliers: {
+    told: ['new_suppliers', 'Supplier', 'suppliers'],
+    name: 'supplier_name',
+    facts: [({ supplier_name }) => `called "${firstText(supplier_name)}"`],
+  },
   // A transfer to a supplier goes there.
   bank_account_profiles: {
     told: ['new_suppliers', 'Bank account', 'suppliers'],

@@ -297,9 +297,11 @@ const worthOfToken = ({ amount, exchange_value, paid_amount }: Fields) =>
 const PAYEES: Readonly<Record<string, string>> = { salary: 'employee_id', 'supplier payment': 'supplier_id' }
 
 /** Only what is linked comes off his pay, or off what a supplier gets. */
+const linked = (name: string, isLinked: unknown) => (isLinked ? name : `${name} (not in your lists)`.trim())
+
 function payeeOf({ category, vendor_name }: Fields, name: string, names: Names): string {
-  const [field, payee] = [PAYEES[plainText(category)], firstText(name, vendor_name)]
-  return field && !names[field] ? `${payee} (not in your lists)`.trim() : payee
+  const field = PAYEES[plainText(category)]
+  return linked(firstText(name, vendor_name), !field || names[field])
 }
 
 // biome-ignore format: one to a line, as a table
@@ -315,9 +317,9 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Sur
   employees: one => ['new_employees', 'New employee', 'employees', [firstText(one.full_name, one.name), (one.basic_pay ?? one.salary) ? MONEY_RECORDS.employees?.facts[0]?.(one) : '', ...[one.employee_code, one.position, one.phone].map(text)]],
   accounts: one => ['expenses', 'New account', 'accounts', [...[one.account_name, one.account_type].map(text), money(one.opening_balance), !isListed('accounts', one) && 'on no list']],
   employee_earnings_items: (one, name) => ['new_employees', 'New piece rate', 'employees', [text(one.product_name), money(one.rate), name]],
-  employee_loans: (one, name) => ['employee_loans', 'Employee loan', 'employees', [name, money(one.total_amount), named('principal', money(one.principal_amount)), Number(one.installment_count) > 0 && counted(Number(one.installment_count), 'installment'), named('due', text(one.due_date))]],
+  employee_loans: (one, name, { names }) => ['employee_loans', 'Employee loan', 'employees', [linked(name, names.employee_id), money(one.total_amount), named('principal', money(one.principal_amount)), Number(one.installment_count) > 0 && counted(Number(one.installment_count), 'installment'), named('due', text(one.due_date))]],
   employee_dayoffs: (one, name) => ['employee_dayoffs', 'Employee day-off', 'employees', [name, text(one.dayoff_type), [...new Set([one.start_date, one.end_date].map(text))].filter(Boolean).join(' to '), text(one.status)]],
-  salary_payments: (one, name) => ['salary_paid', 'Salary paid', 'employees', [name, money(one.advance_payment), text(one.paid_on), text(one.notes)]],
+  salary_payments: (one, name, { names }) => ['salary_paid', 'Salary paid', 'employees', [linked(name, names.employee_id), money(one.advance_payment), text(one.paid_on), text(one.notes)]],
   customers: one => ['new_customers', 'New customer', 'customers', [one.customer_name, one.customer_code, one.phone, one.email].map(text)],
   customer_payments: (one, name) => ['credit_payments', 'Payment received', 'customers', [name, money(one.amount), methodsOf(one.payment_method)]],
 }
@@ -337,8 +339,9 @@ export function mayBeNews(happening: Happening): boolean {
       !happening.record.deleted_at &&
       (kind in OF_NEW || (kind === 'transactions' && isPaidOut(happening.record)))
     )
-  // What a deleted account still held is told in the evening, and what a deleted employee owed.
-  return kind in MONEY_RECORDS && !(['accounts', 'employees'].includes(kind) && happening.record.deleted_at)
+  // What a deleted account or supplier still held is told in the evening, and what a deleted employee owed.
+  const isHolder = ['accounts', 'suppliers', 'employees'].includes(kind)
+  return kind in MONEY_RECORDS && !(isHolder && happening.record.deleted_at)
 }
 
 const COMES_BACK: readonly Kind[] = ['refunds', 'exchange_tokens']

@@ -365,10 +365,11 @@ test('the owner hears on whom money is booked, whomever else a record names', as
     create('employee', { full_name: 'Nimal' }),
     create('supplier', { supplier_name: 'Lanka Soap' }),
     create('customer', { customer_name: 'Sunil', is_active: false }),
+    create('supplier', { supplier_name: 'Lanka Soap', is_active: false, created_at: '2024-01-02T06:00:00Z' }),
   ]
   const passEvening = eveningsOf(server)
   const { new_ids } = await push(people)
-  const [asha, ravi, nimal, soap, sunil] = people.map(one => new_ids[String(one.local_id)])
+  const [asha, ravi, nimal, soap, sunil, other] = people.map(one => new_ids[String(one.local_id)])
   const bill = (sale_number: string, data: object) =>
     sale(0, 1, {
       sale_number,
@@ -405,6 +406,8 @@ test('the owner hears on whom money is booked, whomever else a record names', as
     ['R1 · Rs. 100 · of bill sold · Rs. 100 off the debt of Ravi · at the till of', refund, bill('back', { total_amount: -100, is_refund: true, refund_id: refund.local_id, customer_id: ravi })],
     ['Salary · Rs. 40 · Nimal', create('expense', { category: 'Salary', amount: 40, supplier_id: soap, ...lent })],
     ['Nimal · Rs. 50', create('employee_loan', { total_amount: 50, ...lent })],
+    ['Supplier Payment · Rs. 70 · Lanka Soap (on no list)', create('expense', { category: 'Supplier Payment', amount: 70, supplier_id: other })],
+    ['Nimal (not in your lists) · Rs. 60 · 2024-01-02', create('salary_payment', { advance_payment: 60, employee_name: 'Nimal', created_at: '2024-01-02T06:00:00Z' })],
   ]
   await passEvening()
   await expect.poll(() => phone.messages, PATIENCE).toHaveLength(people.length + 1)
@@ -1640,6 +1643,7 @@ test('what staff make less in stock without a reason is told with its worth, rem
   const known = { selling_price: 1000, average_cost: 1000, created_at: daysFromNow(-2) }
   const add = (product_name: string) => addProduct({ ...known, product_name })
   const [watch, cup, soap, pen] = [await add('Watch'), await add('Cup'), await add('Soap'), await add('Pen')]
+  const bag = await add('Bag')
   const move = (product_id: number, movement_type: string, quantity: number, more = {}) =>
     create('stock_movement', { product_id, movement_type, quantity, ...more })
   await push(
@@ -1648,10 +1652,12 @@ test('what staff make less in stock without a reason is told with its worth, rem
       move(cup, 'out', 1, { stock_remove_category: 'Damaged' }),
       ...[move(soap, 'in', 240), move(soap, 'out', 216)],
       move(pen, 'out', 4, { stock_remove_category: ' \uffff' }),
+      move(bag, 'out', 2),
     ],
     { by },
   )
-  await push([move(cup, 'out', 5)])
+  // The owner thinks that it is sold out.
+  await push([move(cup, 'out', 5), { entity: 'product', action: 'delete', entity_id: bag }])
   // On a shop's first day, too.
   const passEvening = eveningsOf(server)
   await passEvening()
@@ -1667,7 +1673,7 @@ test('what staff make less in stock without a reason is told with its worth, rem
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Stock set lower'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 7,000 · set by ${by.person.username} · Pen by 4, Watch by 3`,
+    `Rs. 9,000 · set by ${by.person.username} · Pen by 4, Watch by 3, Bag by 2`,
   ])
 })
 
@@ -2003,6 +2009,7 @@ test('whatever makes other money of a record is told with who did it, however la
     ['employee_loan', { total_amount: 70, ...his }, { employee_local_id: 'nowhere' }, { employee_id: null, employee_local_id: 'nowhere' }, 'Employee loan changed: Kamala · now Rs. 70 · was Rs. 70 of Kamala'],
     ['pos_v3_payment_method', { method_code: 'qr', method_name: 'QR', extra_ledger_accounts: [{ ledger_account_id: 7, fixed_amount: 5 }] }, { method_icon: 'q' }, { extra_ledger_accounts: [{ ledger_account_id: 8, fixed_amount: 5 }] }, 'Payment method changed: QR · now beside account no. 8 · was beside account no. 7'],
     ['pos_v3_payment_method', { method_code: 'visa', method_name: 'Visa', ledger_account_id: bank }, { shortcut: 'v' }, { ledger_account_id: safe, commission_percent: 90 }, 'Payment method changed: Visa · now less 90% into Safe · was into Bank'],
+    ['supplier', { supplier_name: 'Zed' }, { phone: '077' }, { supplier_name: 'Mills' }, 'Supplier changed: Mills · now called "Mills" · was called "Zed"'],
     ['salary_payment', { advance_payment: 30, ...his }, { notes: 'x' }, { advance_payment: 3 }, 'Salary payment changed: Kamala · now Rs. 3 · was Rs. 30'],
     ['salary_payment', { amount: 40, ...his }, { amount: '40' }, { amount: 4 }, 'Salary payment changed: Kamala · now Rs. 4 · was Rs. 40'],
     ['supplier_bill', { bill_number: 'B1', bill_amount: 10, supplier_id: soap }, { bill_date: '2026-01-03' }, { supplier_id: tea }, 'Supplier bill changed: B1 · now Rs. 10 of Ceylon Tea · was Rs. 10 of Lanka Soap'],

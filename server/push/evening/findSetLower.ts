@@ -1,10 +1,13 @@
 import { formatQuantity } from '../../../common/money'
 import { isGivenBack, moveStock } from '../../../common/products/stock'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { isFullRole } from '../../../common/staff/permissions'
 import { readNumber } from '../../../common/text/numbers'
+import { findMemberById } from '../../accounts/rights'
 import type { Queries } from '../../database/database'
 import { isSoldByEdit } from '../../records/effects/removals'
 import { findRecords, type RecordRow, toRecord } from '../../records/read'
-import { ARE_OWNERS, goodsCents, hasJustLeft, type Span, type Stray, type Strays } from './strays'
+import { ARE_OWNERS, goodsCents, type Span, type Stray, type Strays, takenOffBy } from './strays'
 
 /**
  * What staff have made less in stock without a reason, as after a count: no list of removed goods has it. What the same
@@ -36,12 +39,20 @@ export async function findSetLower(queries: Queries, span: Span): Promise<Strays
   const found = [...less].filter(([, quantity]) => quantity > 0)
   const ids = found.map(([key]) => Number.parseInt(key, 10))
   const products = new Map((await findRecords(queries, 'products', span[0], ids)).map(one => [one.id, one]))
-  const taken = found.flatMap(([key, quantity]): Stray[] => {
+  const taken: Stray[] = []
+  for (const [key, quantity] of found) {
     const [productId, sent_by] = key.split(' ').map(Number)
     const product = products.get(productId ?? 0)
-    if (!product || hasJustLeft(span, product)) return []
+    if (!product || (await isToldWithProduct(queries, span, product))) continue
     const cents = goodsCents(product, quantity)
-    return [{ ...product, kind: 'products', cents, sent_by, trouble: `by ${formatQuantity(quantity)}` }]
-  })
+    const trouble = `by ${formatQuantity(quantity)}`
+    taken.push({ ...product, kind: 'products', deleted_by: null, cents, sent_by, trouble })
+  }
   return { title: 'Stock set lower', done: 'set', taken }
+}
+
+/** What an owner takes off the lists is told to nobody, so nor are the goods that others had taken of it. */
+async function isToldWithProduct(queries: Queries, span: Span, product: ShopRecord): Promise<boolean> {
+  const by = takenOffBy(span, product)
+  return by !== undefined && !isFullRole((await findMemberById(queries, Number(by), span[0]))?.role)
 }

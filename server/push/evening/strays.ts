@@ -150,10 +150,14 @@ export const hasNumberIn = (list: string, path: string, after: string, until: st
   `jsonb_path_exists(${list}, '${path} ? (@ > $after && @ <= $until)',
     jsonb_build_object('after', ${after}::bigint, 'until', ${until}::bigint))`
 
-/** Of products that were taken off the lists in that time it is told with them. */
-export const hasJustLeft = (span: Span, product: ShopRecord) =>
-  !isListed('products', product) &&
-  readStoredList<Fields>(product.departures).some(({ no }) => isWithin(span, no))
+/** Who was the last to take a product off the lists in that time, if it is still off them. */
+export const takenOffBy = (span: Span, product: ShopRecord) =>
+  isListed('products', product)
+    ? undefined
+    : readStoredList<Fields>(product.departures).findLast(({ no }) => isWithin(span, no))?.by
+
+/** Then it is told with the product. */
+export const hasJustLeft = (span: Span, product: ShopRecord) => takenOffBy(span, product) !== undefined
 
 /** Nobody looks for a television that is called a cable since. */
 export function withFormerName(product: ShopRecord, { name = '' }: { name?: string }): ShopRecord {
