@@ -146,7 +146,10 @@ async function orderOnline({ server, businessId, push, stored }: Shop, payment_m
   const [{ id } = { id: 0 }] = await stored('sales')
   const bills = JSON.stringify([{ id }])
   await server.database.query('update shop_orders set bills = $2 where id = $1', [order?.id, bills])
-  await server.database.query(`update sales set data = data - 'names_no_register' where id = $1`, [id])
+  await server.database.query(
+    `update sales set data = data - 'names_no_register' || '{"is_undelivered":true}' where id = $1`,
+    [id],
+  )
   return (data: object) => push({ entity: 'sale', action: 'update', entity_id: id, data: { ...data } })
 }
 
@@ -990,6 +993,26 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'what went out for an online order that was lowered before anybody had paid for it',
+    'Drawer REG-1 "Edited bill #O1"',
+    async shop => {
+      const edit = await orderOnline(shop)
+      await edit({ total_amount: 0 })
+      await shop.change('REG-1', { cash_outs: [shop.entry('o', 'Edited bill #O1')] })
+      await shop.close()
+    },
+  ],
+  [
+    'what was given back for an online order that was to be paid by bank',
+    'Given back for an online order',
+    async shop => {
+      const edit = await orderOnline(shop, 'bank transfer')
+      await edit({ total_amount: 0 })
+      await shop.change('REG-1', { cash_outs: [shop.entry('o', 'Edited bill #O1')] })
+      await shop.close()
+    },
+  ],
+  [
     'what came in for an online order and went out again, by bank as its drawer says',
     'Bill O1 by an edit',
     async shop => {
@@ -1488,6 +1511,8 @@ test('goods that were paid back are told until they are in stock again, whatever
     token('#T2'),
     sale(0, 1, { sale_number: 'C', refund_original_sale_number: 'A', total_amount: -900, items: [] }),
   )
+  await sell('T', line('sold', tv, 10_000))
+  await push(refund('R6', 15_000), item('R6', 'sold', tv), back('Refund #R6', tv))
   // No shelf takes these back.
   await sell('V', line('card', null, 500, 1, { gift_voucher_code: 'GV-1' }))
   await push(refund('R5', 600), item('R5', 'card', null), item('R5', 'wrap', null, 2))
@@ -1501,6 +1526,7 @@ test('goods that were paid back are told until they are in stock again, whatever
     'Token #T2 for 1 × TV not back in stock',
     'Refund R3 for goods of Rs. 0',
     'Refund R4 for goods of Rs. 150',
+    'Refund R6 for goods of Rs. 10,000',
     'Bill C with money back for no goods',
     'Bill E with money back for no goods',
     'Refund R5 for a gift voucher that stays good',

@@ -10,7 +10,7 @@ import {
 import { soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
-import { soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
+import { lineValueCents, partOf, soldQuantityOf, unitPriceOf } from '../../../common/sale/returnValue'
 import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
@@ -35,6 +35,21 @@ interface Return {
 
 /** With its tax, more is paid back than a thing had cost. */
 const MOST_TIMES = 2
+const MOST_WITH_TAX = 1.25
+/** Tills pay back a little more where a bill has a charge and a discount. */
+const ROUNDED_TIMES = 1.01
+
+/** What may be paid back for goods of a bill that had cost as much, with its tax. */
+function mostBack(bill: ShopRecord, soldCents: number): number {
+  // What was handed in on it had been taxed on another one.
+  if (bill.is_exchange) return soldCents * MOST_WITH_TAX
+  // Also before an edit.
+  const most = [bill, Object(bill.original_bill_data)].map(one => {
+    const [total, tax] = [readCents(one.total_amount), Math.max(0, readCents(one.tax_amount))]
+    return Math.min(total, total > tax ? (soldCents * total) / (total - tax) : soldCents)
+  })
+  return Math.round(Math.max(0, ...most))
+}
 
 /** Money and tokens for goods that are not in stock again: no count will ever miss them. */
 export async function findNotBack(queries: Queries, span: Span): Promise<Strays> {
@@ -77,19 +92,30 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
       }
     }
   for (const { row, name, returns } of refunds) {
-    const worth = sumOf(returns.flatMap(one => one.goods).map(describe), ({ price, quantity }) =>
-      toCents(price * quantity),
-    )
-    const paid = readCents(row.data.amount)
-    const trouble = `for goods of ${formatRupeesCompact(toRupees(worth))}`
-    if (isWithin(span, row.created_no) && paid > worth * MOST_TIMES)
-      taken.push({ ...strayOf(row, name), cents: paid - worth, trouble })
     if (!isWithin(span, row.created_no)) continue
+    const described = returns.flatMap(one => one.goods).map(describe)
+    const byBill = groupBy(described, one => one.billId)
+    const ids = [...byBill.keys()].flatMap(id => id ?? [])
+    const bills = await findRecords(queries, 'sales', span[0], ids)
+    // What names no line is worth what it costs now.
+    let worth = MOST_TIMES * sumOf(byBill.get(null) ?? [], one => toCents(one.price * one.quantity))
+    for (const bill of bills) {
+      const sold = byBill.get(bill.id) ?? []
+      worth += mostBack(
+        bill,
+        sumOf(sold, one => one.soldCents),
+      )
+    }
+    const paid = readCents(row.data.amount)
+    if (paid > worth * ROUNDED_TIMES)
+      taken.push({
+        ...strayOf(row, name),
+        cents: paid - worth,
+        trouble: `for goods of ${formatRupeesCompact(toRupees(worth))}`,
+      })
     // Of the bill that it names owners have heard.
-    const ids = new Set(returns.flatMap(one => one.goods).flatMap(one => describe(one).billId ?? []))
-    ids.delete(Number(row.data.sale_id))
-    for (const bill of await findRecords(queries, 'sales', span[0], [...ids]))
-      if (await isUnpaidOrder(queries, bill))
+    for (const bill of bills)
+      if (bill.id !== Number(row.data.sale_id) && (await isUnpaidOrder(queries, bill)))
         taken.push({
           ...strayOf(row, name),
           cents: paid,
@@ -179,6 +205,7 @@ async function readGoods(queries: Queries, businessId: number, goods: readonly F
       unshelved: sold && !sold.deleted_at ? undefined : findLine(one),
       quantity: Math.abs(soldQuantityOf(one)),
       billId: isServerId(line.sale_id) ? Number(line.sale_id) : null,
+      soldCents: partOf(lineValueCents(line), soldQuantityOf(line), 0, Math.abs(soldQuantityOf(one))),
       price: Math.max(unitPriceOf(line), ...prices.map(price => readNumber(price) ?? 0)),
     }
   }

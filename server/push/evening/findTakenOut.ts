@@ -18,6 +18,8 @@ import {
   TAKEN_ELSEWHERE,
 } from '../../../common/register/registerCash'
 import { wasSoldAtRegister } from '../../../common/register/registers'
+import { splitPaymentAmount } from '../../../common/sale/classification'
+import { isStillToCome } from '../../../common/sale/returnValue'
 import { firstText } from '../../../common/text/cleanText'
 import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
@@ -102,17 +104,16 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     taken.push(...(await notSold(queries, drawer, ends)).map(strayOf))
     if (!isUncounted(drawer)) replaced.push(...outs.filter(out => out.bill_id).map(strayOf))
   }
+  const { lacking, givenBack } = await findLacking(queries, halves)
   return [
     { title: 'Cash out told after a close', taken },
     // Its drawer expects it no more.
     { title: 'Part payment ended without a sale', done: 'told', taken: unsold },
     // Its customer has taken less than he had paid for.
     { title: 'Given back of a part payment', done: 'told', taken: partly },
-    {
-      title: 'Taken at another drawer, but in none',
-      done: 'told',
-      taken: await findLacking(queries, halves),
-    },
+    { title: 'Taken at another drawer, but in none', done: 'told', taken: lacking },
+    // By bank, say, it may have been paid ahead, or never.
+    { title: 'Given back for an online order', done: 'told', taken: givenBack },
     { title: 'Cash out for a bill that was edited at two tills', done: 'last edited', taken: replaced },
   ]
 }
@@ -141,8 +142,8 @@ function halvesOf(drawer: ShopRecord, span: Span): Half[] {
 const MOST_HALVES = 1000
 
 /** It must have come into the other one, and once: nobody would miss it in either. */
-async function findLacking(queries: Queries, halves: readonly Half[]): Promise<Stray[]> {
-  const found: Stray[] = []
+async function findLacking(queries: Queries, halves: readonly Half[]) {
+  const [lacking, givenBack]: [Stray[], Stray[]] = [[], []]
   for (const ofBranch of groupBy(halves, ({ drawer }) => drawer.branch_id).values()) {
     const largest = ofBranch
       .sort((a, b) => readCents(b.entry.amount) - readCents(a.entry.amount))
@@ -159,32 +160,35 @@ async function findLacking(queries: Queries, halves: readonly Half[]): Promise<S
     )
     for (const [move, { drawer, entry }] of moves) {
       const sum = sums.get(move)
-      if (!sum || sum.cents >= 0 || (await isOfNoDrawer(queries, drawer, entry, -sum.cents))) continue
+      if (!sum || sum.cents >= 0) continue
+      const bill = await findOfNoDrawer(queries, drawer, entry, -sum.cents)
+      if (bill && !bill.isOrder) continue
       // Then whoever has told of the payment has kept it.
       const [part] = sum.isTaken ? [] : await findPartPayments(queries, drawer, [moveOf(entry)[1]])
       const names: string[] = []
       for (const ender of sum.enders) names.push((await findPersonName(queries, Number(ender))) ?? 'somebody')
       const ended = names.length > 0 ? `, where ${names.join(' and ')} had ended it` : ''
       for (const sent_by of part?.sent_by ? [part.sent_by] : sum.claimants)
-        found.push({
+        (bill ? givenBack : lacking).push({
           ...{ ...drawer, kind: 'cash_registers', cents: -sum.cents, sent_by },
           trouble: `"${firstText(entry.reason)}"${ended}`,
         })
     }
   }
-  return found
+  return { lacking, givenBack }
 }
 
-/** What is given back for the bill of an online order, say, no drawer has taken. */
-async function isOfNoDrawer(
+/** The bill that edits have lowered by as much, where no drawer has taken its money: that of an online order, say. */
+async function findOfNoDrawer(
   queries: Queries,
   { business_id, branch_id }: ShopRecord,
   { reason }: CashEntry,
   cents: number,
 ) {
-  if (!reason?.startsWith(reasonOfEdit(''))) return false
+  if (!reason?.startsWith(reasonOfEdit(''))) return undefined
   const bills = await queries.query<Row & Fields>(
-    `select ${WITH_CHANGES}, data->>'cash_register_id' as cash_register_id from sales
+    `select ${WITH_CHANGES}, data->>'cash_register_id' as cash_register_id, data->'is_undelivered' as is_undelivered
+       from sales
       where business_id = $1 and branch_id = $2 and data->>'sale_number' = $3`,
     [business_id, branch_id, reason.slice(reasonOfEdit('').length)],
   )
@@ -192,13 +196,19 @@ async function isOfNoDrawer(
     if (wasSoldAtRegister(bill)) continue
     // What was ordered online may have been paid otherwise.
     const isOrder = await isOfOrder(queries, bill)
-    const centsOf = (row: Row) => (isOrder ? readCents(row.total_amount) : withCash(row).cents)
+    const centsOf = (row: Row) => (isOrder ? paidCentsOf(row) : withCash(row).cents)
     // Anybody can send a small one of that number, or name one that no edit has lowered.
     const lowered = sumOf(changesOf(bill, centsOf), ({ before, after }) => Math.max(0, before - after))
-    if (lowered >= cents) return true
+    if (lowered >= cents) return { isOrder }
   }
-  return false
+  return undefined
 }
+
+/** Nobody can give back what was still to come with the goods. */
+const paidCentsOf = (bill: Row) =>
+  sumOf(Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount)), ([method, amount]) =>
+    isStillToCome(bill, method) ? 0 : readCents(amount),
+  )
 
 /** Each takes a look at all drawers. */
 const MOST_LOOKS = 50
