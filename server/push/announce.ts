@@ -23,7 +23,7 @@ import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
 import { isUnpaidOrder, UNPAID_ORDER } from '../records/effects/intoDrawers'
 import { isListed } from '../records/effects/listed'
-import { resolveReferences } from '../records/localIds'
+import { findByLocalIds, resolveReferences } from '../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { changesPay, payNotices } from './attendance'
@@ -249,9 +249,13 @@ async function writeNotices(
   const made = happenings.filter(one => !(isOwner && one.record.is_recovered && isLate(one)))
   // What staff are paid is the owner's to say.
   const ofPay = isOwner ? [] : made.filter(changesPay)
-  const news = made
-    .filter(one => isNews(one) && (isOwner || !changesPay(one)))
-    .filter(one => !(isOwner && isSettled(one)))
+  const news = await withoutTold(
+    database,
+    businessId,
+    made
+      .filter(one => isNews(one) && (isOwner || !changesPay(one)))
+      .filter(one => !(isOwner && isSettled(one))),
+  )
   if (news.length + ofPay.length === 0) return []
   const [business] = await listRecords(database, 'businesses', businessId)
   const branches = await listRecords(database, 'branches', businessId)
@@ -397,6 +401,31 @@ async function findHolder(queries: Queries, { kind, record }: Happening): Promis
 
 const isReceiptOf = (receipt: ShopRecord, { local_id, amount }: ShopRecord) =>
   local_id === String(receipt.refund_id) && readCents(amount) === -readCents(receipt.total_amount)
+
+/**
+ * A refund of a bill that was sold without a network waits for that bill, and owners have heard of its receipt, which does
+ * not. Nobody hears of what an owner gives back, one that was edited may have been told with another sum, and that nobody
+ * was paid for an order only the refund tells.
+ */
+async function withoutTold(queries: Queries, businessId: number, news: Happening[]): Promise<Happening[]> {
+  const receiptOf = ({ kind, record, before }: Happening) =>
+    kind === 'refunds' && !before ? `${record.local_id}-receipt` : ''
+  const ids = news.map(receiptOf).filter(Boolean)
+  const receipts = await findByLocalIds(queries, 'sales', businessId, ids)
+  const isNew = new Set(news.map(({ kind, record, before }) => kind === 'sales' && !before && record.id))
+  const left: Happening[] = []
+  for (const one of news) {
+    const receipt = receipts.get(receiptOf(one))
+    const isTold =
+      receipt &&
+      !isNew.has(receipt.id) &&
+      isReceiptOf(receipt, one.record) &&
+      !(receipt.deleted_at || receipt.is_recovered || receipt.original_bill_data) &&
+      !(await wordsOfUnpaid(queries, one))
+    if (!isTold) left.push(one)
+  }
+  return left
+}
 
 /** Of the refunds that came with them, each speaks for the one receipt of its sum. */
 function takeRefundOf(receipt: ShopRecord, refunds: ShopRecord[] = []): ShopRecord | undefined {

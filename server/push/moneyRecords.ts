@@ -128,9 +128,10 @@ export const MONEY_RECORDS: Partial<Record<Kind, MoneyRecord>> = {
   accounts: {
     told: ['expenses', 'Account', 'accounts'],
     name: 'account_name',
-    sum: 'opening_balance',
-    // Only some hold money.
     facts: [
+      // Much more may lie in it by now.
+      ({ opening_balance: sum }) => `opening balance ${formatRupeesCompact(sum)}`,
+      // Only some hold money.
       ({ account_type }) => plainText(account_type),
       // While it is on none, closes book nothing there, and whoever has closed seems to have kept it.
       account => (isListed('accounts', account) ? '' : 'on no list'),

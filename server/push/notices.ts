@@ -144,8 +144,7 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   // The refund itself is told of, if there is one.
   if (isRefundReceipt(sale) && !surroundings.linkedName) {
     const of = named('of bill', text(sale.refund_original_sale_number))
-    const sum =
-      creditCentsOf(sale) < 0 ? wordsOfGivenBack(sale, surroundings.names) : money(sale.total_amount)
+    const sum = wordsOfGivenBack(sale, surroundings.names)
     return [['refunds', 'Refund', 'reports', [bill, sum, of, forToken, by]]]
   }
   if (isRefundReceipt(sale)) return []
@@ -197,7 +196,8 @@ function newCashOuts(happening: Happening): CashEntry[] {
 function ofRegister(happening: Happening, surroundings: Surroundings): Told[] {
   const { record, before } = happening
   const register = text(record.register_number)
-  const by = byWhom(cashierOf(record), surroundings)
+  // Whoever counts the drawer of a colleague is no guest at his own till.
+  const by = surroundings.isInOtherName ? `by ${surroundings.doer}` : byWhom(cashierOf(record), surroundings)
   const told = newCashOuts(happening).map(({ amount, reason }): Told => {
     const parts = [money(amount), text(reason), register, `by ${surroundings.doer}`]
     return ['expenses', 'Cash out', 'cashRegistry', parts]
@@ -315,7 +315,7 @@ const OF_NEW: Partial<Record<Kind, (one: Fields, name: string, surroundings: Sur
   supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
   expenses: (one, name, { names }) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), payeeOf(one, name, names), firstText(one.notes, one.description)]],
   employees: one => ['new_employees', 'New employee', 'employees', [firstText(one.full_name, one.name), (one.basic_pay ?? one.salary) ? MONEY_RECORDS.employees?.facts[0]?.(one) : '', ...[one.employee_code, one.position, one.phone].map(text)]],
-  accounts: one => ['expenses', 'New account', 'accounts', [...[one.account_name, one.account_type].map(text), money(one.opening_balance), !isListed('accounts', one) && 'on no list']],
+  accounts: (one, _, { doer }) => ['expenses', 'New account', 'accounts', [...[one.account_name, one.account_type].map(text), money(one.opening_balance), !isListed('accounts', one) && 'on no list', `by ${doer}`]],
   employee_earnings_items: (one, name) => ['new_employees', 'New piece rate', 'employees', [text(one.product_name), money(one.rate), name]],
   employee_loans: (one, name, { names }) => ['employee_loans', 'Employee loan', 'employees', [linked(name, names.employee_id), money(one.total_amount), named('principal', money(one.principal_amount)), Number(one.installment_count) > 0 && counted(Number(one.installment_count), 'installment'), named('due', text(one.due_date))]],
   employee_dayoffs: (one, name) => ['employee_dayoffs', 'Employee day-off', 'employees', [name, text(one.dayoff_type), [...new Set([one.start_date, one.end_date].map(text))].filter(Boolean).join(' to '), text(one.status)]],

@@ -603,7 +603,7 @@ test('returns, held bills, expenses and what concerns the staff are told with th
         /^refunds: REF-1 · Rs. 150 · of bill 7 · Broken · credit sale \+ gift voucher · at the till of shop-owner/,
       ),
       `exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7 · ${by}`,
-      `refunds: Bill 8 · Rs. -151 · of bill 7 · ${by}`,
+      `refunds: Bill 8 · Rs. 151 cash · of bill 7 · ${by}`,
       `held_bills: Rs. 150 · 1 item · Red cap · ${by}`,
       `expenses: Tea · Rs. 80 · ${by}`,
       expect.stringMatching(/^expenses: Tea · now Rs. 800 · was Rs. 80 · by shop-owner/),
@@ -621,6 +621,22 @@ test('returns, held bills, expenses and what concerns the staff are told with th
       expect.stringMatching(/^expenses: Tea · Rs. 800 · cash REG-9 · by shop-owner/),
       `new_suppliers: account 222 of Piyal · for Mills · ${by}`,
     ])
+})
+
+test('a refund that had to wait for its bill is told once, by its receipt', async () => {
+  const { push, phone } = await shopWithPhone()
+  const returns = [100, 200].map(cents => {
+    const refund = create('refund', { refund_number: `R${cents}`, amount: 100 })
+    const names = { sale_number: `B${cents}`, refund_id: refund.local_id, refund_original_sale_number: '7' }
+    const receipt = sale(0, 1, { ...names, total_amount: -cents, payment_method: 'cash', items: [] })
+    return [{ ...receipt, local_id: `${refund.local_id}-receipt` }, refund] as const
+  })
+  await push(returns.map(([receipt]) => receipt))
+  await push(returns.map(([, refund]) => refund))
+  const told = () => phone.messages.map(({ body }) => String(body).split(' · of bill')[0]?.split(' · at')[0])
+  await expect
+    .poll(told, PATIENCE)
+    .toEqual(['Bill B100 · Rs. 100 cash', 'Bill B200 · Rs. 200 cash', 'R200 · Rs. 100 · cash'])
 })
 
 test('what is sent in the name of a colleague says who has sent it, and a token tells all that it may pay', async () => {
@@ -672,12 +688,12 @@ test('what is sent in the name of a colleague says who has sent it, and a token 
     )
     .toEqual([
       'REG-1 · opening cash Rs. 10 · by Kamala',
-      `Bill 1 · Rs. -10 · of bill 7 · by ${by.person.username}`,
-      'Bill 2 · Rs. -10 · of bill 7 · by Nimal',
-      `Bill 3 · Rs. -10 · of bill 7 · by kamala ${sender}`,
-      `Bill made up · Rs. -10 · of bill 7 · by Nimal. ${sender}`,
-      `Bill 4 · Rs. -10 · of bill 7 · by ${'K'.repeat(40)} ${sender}`,
-      expect.stringMatching(`cash Rs. 5 .* by Kamala ${sender}$`),
+      `Bill 1 · Rs. 10 cash · of bill 7 · by ${by.person.username}`,
+      'Bill 2 · Rs. 10 cash · of bill 7 · by Nimal',
+      `Bill 3 · Rs. 10 cash · of bill 7 · by kamala ${sender}`,
+      `Bill made up · Rs. 10 cash · of bill 7 · by Nimal. ${sender}`,
+      `Bill 4 · Rs. 10 cash · of bill 7 · by ${'K'.repeat(40)} ${sender}`,
+      expect.stringMatching(`cash Rs. 5 .* by ${by.person.username}, drawer of Kamala$`),
       `Token 5 · Rs. 9,000 · 0 items · by ${by.person.username}`,
       `Ravi · Rs. 150 · Bill old · by ${by.person.username}`,
       `REG-2 · by ${by.person.username}`,
@@ -2021,8 +2037,8 @@ test('whatever makes other money of a record is told with who did it, however la
     ['employee_earnings_item', { product_name: 'Shirt', rate: 10 }, { rate: '10' }, { rate: 20 }, 'Piece rate changed: Shirt · now Rs. 20 · was Rs. 10'],
     ['timecard', { ...stay(2), ...his }, { notes: 'x', balance: 1 }, { regular_pay: 900, advance: 0 }, 'Attendance changed: Kamala · now Rs. 900 for 8 h · was Rs. 300 for 8 h · 2026-01-02'],
     ['timecard', { ...stay(3), employee_id: idOf(people[1]), clock_out: null, status: 'CLOCKED_OUT' }, { notes: 'x' }, { regular_pay: 900 }, 'Attendance changed: Nimal · now Rs. 800 for 8 h · was Rs. 300 for 8 h · 2026-01-03'],
-    ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Account changed: Drawer · now Rs. 400 · was Rs. 800'],
-    ['account', { account_name: 'Till', opening_balance: 7, account_type: 'Asset' }, { account_type: 'asset' }, { account_type: 'Expense' }, 'Account changed: Till · now Rs. 7 expense · was Rs. 7 asset'],
+    ['account', { account_name: 'Drawer', opening_balance: 800 }, { description: 'x' }, { opening_balance: 400 }, 'Account changed: Drawer · now opening balance Rs. 400 · was opening balance Rs. 800'],
+    ['account', { account_name: 'Till', opening_balance: 7, account_type: 'Asset' }, { account_type: 'asset' }, { account_type: 'Expense' }, 'Account changed: Till · now expense · was asset'],
   ]
   const made = cases.map(([entity, data]) => create(entity, { ...data }))
   const edits = (place: 2 | 3) =>
