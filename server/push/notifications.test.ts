@@ -713,8 +713,9 @@ test('owners hear of a refund that no till was paid for, and of who makes or ren
   const [bill] = await stored('sales')
   // Whoever keeps the rest was not paid for it.
   const cash_ins = [{ local_id: 'rupee', amount: 1, reason: `Edited bill #${bill?.sale_number}` }]
-  await push([create('cash_register', { register_number: 'REG-1', cash_ins })])
   await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
+  await push([create('cash_register', { register_number: 'REG-1', cash_ins })])
+  await expect.poll(() => phone.messages, PATIENCE).toHaveLength(1)
   const key = create('pos_v3_payment_methods', { method_code: 'frimi', method_name: 'Cash' })
   const back = { refund_number: 'R1', amount: 300, payment_method: 'cash', sale_id: bill?.id }
   await push([create('refund', back), key, { ...key, action: 'update', data: { method_name: 'Card' } }], {
@@ -727,6 +728,7 @@ test('owners hear of a refund that no till was paid for, and of who makes or ren
       PATIENCE,
     )
     .toEqual([
+      expect.stringMatching('Cash register opened: REG-1'),
       `Refund: R1 · Rs. 300 · of bill ${bill?.sale_number}, an online order that no till was paid for · cash · at the till of ${who}`,
       `New payment method: "Cash" for frimi · by ${who}`,
       `Payment method changed: Card · now "Card" for frimi · was "Cash" for frimi · by ${who}`,
@@ -1674,6 +1676,16 @@ test('what staff make less in stock without a reason is told with its worth, rem
   )
   // The owner thinks that it is sold out.
   await push([move(cup, 'out', 5), { entity: 'product', action: 'delete', entity_id: bag }])
+  // Somebody adds a hat to a bill, and brings all of them back.
+  const hat = await add('Hat')
+  const bill = sale(hat, 1, { sale_number: 'B1' })
+  const [more, back] = ['Edited - Bill #B1 - Hat', 'Refund #R1 - Hat']
+  const items = [{ local_id: 'hats', product_id: hat, product_name: 'Hat', quantity: 2, unit_price: 1000 }]
+  await push([bill, { ...bill, action: 'update', data: { total_amount: 2000, items } }], { by })
+  await push([move(hat, 'out', 1, { notes: more }), move(hat, 'in', 2, { notes: back })], { by })
+  const returned = { local_refund_id: 'R1', local_sale_item_id: 'hats', quantity: 2, line_total: 2000 }
+  const refund = create('refund', { refund_number: 'R1', amount: 2000 })
+  await push([{ ...refund, local_id: 'R1' }, create('refund_item', returned)], { by })
   // On a shop's first day, too.
   const passEvening = eveningsOf(server)
   await passEvening()

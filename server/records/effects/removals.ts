@@ -110,6 +110,11 @@ export async function isSoldByEdit(
         and change_no > (select created_no from sales where business_id = $1 and id = $4)`,
     [business_id, String(productId), before, bill.id, `SALE-${bill.id}-`],
   )
-  const sold = soldPerProduct(await linesOfSale(records, business_id, bill.id)).get(String(productId)) ?? 0
+  // A refund has movements of its own.
+  const lines = (await linesOfSale(records, business_id, bill.id)).map(line => ({
+    ...line,
+    is_refund: false,
+  }))
+  const sold = soldPerProduct(lines).get(String(productId)) ?? 0
   return moveStock(taken ?? 0, quantity) <= sold
 }
