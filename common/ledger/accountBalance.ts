@@ -47,15 +47,18 @@ export function sideOfPayment(payment: AccountPayment): AccountSide {
   return { id: payment.account_id, localId: payment.account_local_id, cents }
 }
 
-/** Finds the account that a record names. Either of the two may have got the server's id first. */
+/**
+ * Finds the account that a record names. Either of the two may have got the server's id first. As a local id, the server takes
+ * that of no account: here, too, it means none.
+ */
 export function accountFinder<One extends Account>(accounts: readonly One[]) {
-  const known = new Map<unknown, One>()
+  const [byId, byLocalId] = [new Map<unknown, One>(), new Map<unknown, One>()]
   for (const account of accounts) {
     const id = account.server_id ?? account.id
-    if (isServerId(id)) known.set(Number(id), account).set(String(id), account)
-    if (account.local_id) known.set(account.local_id, account)
+    if (isServerId(id)) byId.set(Number(id), account).set(String(id), account)
+    if (account.local_id) byLocalId.set(account.local_id, account)
   }
-  return (id: unknown, localId: unknown) => known.get(id) ?? known.get(localId)
+  return (id: unknown, localId: unknown) => byId.get(id) ?? byLocalId.get(id) ?? byLocalId.get(localId)
 }
 
 /**

@@ -122,11 +122,11 @@ async function bookClose({ push }: Shop, accounts: object, closed_at: string) {
   const cash = {
     type: 'Income',
     amount: 85_000,
-    ...accounts,
     posting_key: `cash:${Object(accounts).to_account_id}`,
+    ...accounts,
   }
-  const data = { ...cash, ...mark, date: closed_at.slice(0, 10), status: 'completed' }
-  const answer = await push({ entity: 'transaction', action: 'create', local_id: 'close', data })
+  const data = { ...mark, ...cash, date: closed_at.slice(0, 10), status: 'completed' }
+  const answer = await push({ entity: 'transaction', action: 'create', local_id: data.posting_key, data })
   expect(answer.errors).toEqual([])
 }
 
@@ -462,6 +462,20 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'takings that no account has got, whatever ways to pay were added and deleted that day',
+    'Not in the accounts',
+    async ({ server, businessId, branchId, closeWithTakings }) => {
+      await server.database.query(
+        `insert into records (kind, business_id, id, branch_id, created_at, updated_at, changed_at, created_no, change_no, deleted_at, data)
+         select 'pos_v3_payment_methods', $1, 1e9 + n, $2, now(), now(), now(), 1, 1, now(), jsonb_build_object(
+                'method_code', n, 'former_terms', jsonb_build_array(jsonb_build_object('no', 2, 'until', now(), 'deleted_at', null)))
+           from generate_series(1, 4000) n`,
+        [businessId, branchId],
+      )
+      await closeWithTakings({ close_postings: undefined })
+    },
+  ],
+  [
     'takings that their close has booked into another account',
     'Not in the accounts',
     async shop => {
@@ -476,6 +490,48 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       const [account] = await shop.storedWithFirst('accounts')
       await shop.sell('A1')
       await closeInto(shop, account?.id, account?.id)
+    },
+  ],
+  [
+    'takings that their close has booked into a former account, which was put to rest',
+    'Not in the accounts',
+    async shop => {
+      const box = await makeBox(shop)
+      await linkMethod(shop, 'cash', await linkMethod(shop, 'cash', box))
+      const data = { status: 'inactive' }
+      await shop.pushAsOwner({ entity: 'account', action: 'update', entity_id: box, data })
+      await shop.sell('A1')
+      await closeInto(shop, box)
+    },
+  ],
+  [
+    'takings that an account has paid to a supplier and never got, though their drawer was taken up again',
+    'Not in the accounts',
+    async shop => {
+      const { by, close, recount, closeWithTakings, storedWithFirst } = shop
+      const closed_at = inHours(0)
+      await closeWithTakings({ closed_at })
+      const [account] = await storedWithFirst('accounts')
+      const paid = { type: 'Payment', posting_key: 'exp:mills', supplier_id: 7 }
+      await bookClose(shop, { ...paid, from_account_id: account?.id }, closed_at)
+      await recount(by, '/recall', 86_000)
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000 })
+    },
+  ],
+  [
+    'takings of a drawer that was taken up again, where another entry says that they were booked before',
+    'Not in the accounts',
+    async shop => {
+      const { close, sell, closeWithTakings, recount, by } = shop
+      const box = await makeBox(shop)
+      await linkMethod(shop, 'card', (await shop.storedWithFirst('accounts'))[0]?.id)
+      await closeWithTakings()
+      await recount(by, '/recall', 86_000)
+      await sell('C1', { payment_method: 'card' })
+      const earlier = { posting_key: 'income:card', closed_stretch: 'REG-1' }
+      await bookClose(shop, { ...earlier, to_account_id: box }, inHours(-1))
+      const close_postings = { 'income:card': 85_000 }
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 86_000, close_postings })
     },
   ],
   [
@@ -1090,6 +1146,53 @@ test.each<[string, RegExp[], (shop: Shop) => Promise<unknown>]>([
     async shop => closeInto(shop, await linkMethod(shop, 'cash', await makeBox(shop))),
   ],
   [
+    'a bill by card comes after the owner has had cards brought to another account',
+    [],
+    async shop => {
+      const [cash] = await shop.storedWithFirst('accounts')
+      await linkMethod(shop, 'card', await makeBox(shop))
+      await shop.close('REG-1', { closing_cash: 86_000, total_sales_count: 1 })
+      await linkMethod(shop, 'card', cash?.id)
+      await shop.sell('C1', { payment_method: 'card' })
+    },
+  ],
+  [
+    'a way to pay gets another code after the close, and another one is new',
+    [],
+    async shop => {
+      const { pushAsOwner, sell, close } = shop
+      const method = { entity: 'pos_v3_payment_methods', local_id: 'qr' }
+      const data = { method_code: 'qr', method_name: 'QR', ledger_account_id: await makeBox(shop) }
+      await pushAsOwner({ ...method, action: 'create', data })
+      await sell('Q1', { payment_method: 'qr' })
+      await sell('Q2', { payment_method: 'bank_transfer' })
+      await close('REG-1', { closing_cash: 86_000, total_sales_count: 3 })
+      await pushAsOwner({ ...method, action: 'update', data: { method_code: 'lanka_qr' } })
+      const added = { ...data, method_code: 'bank_transfer' }
+      await pushAsOwner({ ...method, action: 'create', local_id: 'bank', data: added })
+    },
+  ],
+  [
+    'an extra account pays a salary of which the till had not heard',
+    [/Expense Salary of somebody$/],
+    async shop => {
+      const [cash] = await shop.storedWithFirst('accounts')
+      const [method] = await shop.storedWithFirst('pos_v3_payment_methods')
+      const box = await makeBox(shop)
+      const extra = { ledger_account_id: box, fixed_amount: 5000, deduct_salary: true }
+      const data = { extra_ledger_accounts: [extra] }
+      const entity = 'pos_v3_payment_methods'
+      await shop.pushAsOwner({ entity, action: 'update', entity_id: method?.id, data })
+      const salary = { category: 'Salary', amount: 3000, payment_method: 'cash', cash_register_id: 'REG-1' }
+      await shop.pushAsOwner({ entity: 'expense', action: 'create', local_id: 'salary', data: salary })
+      const closed_at = inHours(0)
+      const close_postings = { [`cash:${box}`]: 5000, [`cash:${cash?.id}`]: 77_000 }
+      await shop.close('REG-1', { closed_at, closing_cash: 83_000, total_sales_count: 1, close_postings })
+      await bookClose(shop, { to_account_id: box, amount: 5000 }, closed_at)
+      await bookClose(shop, { to_account_id: cash?.id, amount: 77_000 }, closed_at)
+    },
+  ],
+  [
     'takings that no close has booked are gone',
     [/^Rs. 85,000 · counted by cashier\S*, then by manager\S* · Drawer REG-1 with less than before$/],
     async shop => {
@@ -1380,7 +1483,13 @@ test.each<[string, claims: Record<string, number>, rows: Record<string, number>,
   [
     'has sent it',
     { cash: 84_000, 'exp:mills': 1000, 'taken:exp:mills': 1000 },
+    { cash: 84_000, 'exp:mills': 1000, 'taken:exp:mills': 1000 },
+  ],
+  [
+    'keeps back what its account pays on to a supplier',
+    { cash: 84_000, 'exp:mills': 1000, 'taken:exp:mills': 1000 },
     { cash: 84_000, 'exp:mills': 1000 },
+    '1,000',
   ],
   ['says so and has sent nothing', { cash: 84_000, 'exp:mills': 1000 }, {}, '85,000'],
   ['says and sends less', { cash: 1, 'exp:mills': 1 }, { cash: 1 }, '84,999'],

@@ -41,16 +41,14 @@ export async function factsOfClose(
   }
 }
 
-/** By the keys of its postings, and for each by its way between accounts. */
+/** As the ledger would have them. */
 export const plannedBy = (facts: CloseFacts, countedCents: number) =>
-  sumsOf(
-    planClose(facts, countedCents)
-      .filter(posting => hasAccounts(posting, facts))
-      .map(({ key, type, cents, fromAccountId, toAccountId }) => ({
-        ...{ posting_key: key, type, amount: toRupees(cents) },
-        ...{ from_account_id: fromAccountId, to_account_id: toAccountId },
-      })),
-  )
+  planClose(facts, countedCents)
+    .filter(posting => hasAccounts(posting, facts))
+    .map(({ key, type, cents, fromAccountId, toAccountId }) => ({
+      ...{ posting_key: key, type, amount: toRupees(cents) },
+      ...{ from_account_id: fromAccountId, to_account_id: toAccountId },
+    }))
 
 /** What the ledger has of a close, and what the server would have booked. */
 async function compareWithPlan(queries: Queries, entry: ShopRecord) {
@@ -66,9 +64,9 @@ async function compareWithPlan(queries: Queries, entry: ShopRecord) {
     register,
     rows.filter(row => !isOfThis(row)),
   )
-  const [is, should] = [sumsOf(booked), plannedBy(facts, readCents(register.closing_cash))]
+  const [is, should] = [booked, plannedBy(facts, readCents(register.closing_cash))].map(sumsOf)
   const isPlanned = (key: string) =>
-    [key, `taken:${key}`].every(one => isDeepStrictEqual(is.get(one), should.get(one)))
+    [key, `taken:${key}`].every(one => isDeepStrictEqual(is?.get(one), should?.get(one)))
   return { ids: new Set(booked.map(({ id }) => id)), isPlanned }
 }
 
@@ -108,11 +106,8 @@ function sumsByKey(entries: readonly ShopRecord[]): Record<string, number> {
   return sums
 }
 
-/**
- * By key, for each way between accounts; what has left an account again has not come into it. With the payment to a supplier its
- * account gets what it pays.
- */
-export function sumsOf(rows: readonly Record<string, unknown>[]): Map<string, Map<string, number>> {
+/** By key, for each way between accounts; what has left an account again has not come into it. */
+function sumsOf(rows: readonly Record<string, unknown>[]): Map<string, Map<string, number>> {
   const byKey = new Map<string, Map<string, number>>()
   for (const { posting_key, type, amount, from_account_id, to_account_id } of rows) {
     const key = String(posting_key)

@@ -46,6 +46,9 @@ test('a balance counts what is completed or cleared, and without rows it is the 
   expect([...accountBalances(accounts, money.transactions, money.payments).values()]).toEqual([
     5829.9, 200.1, 77,
   ])
+  // The server knows no account by this local id.
+  const income = { ...done, from_account_id: null, from_account_local_id: '4', to_account_id: 4, amount: 7 }
+  expect([...accountBalances(accounts, [income], []).values()]).toEqual([1007, 0, 77])
 })
 
 test.each<[Partial<HistoryView>, number[]]>([
