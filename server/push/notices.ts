@@ -210,7 +210,7 @@ function ofRegister(happening: Happening, surroundings: Surroundings): Told[] {
       register,
       `by ${surroundings.doer}`,
     ]
-    told.push(['expenses', 'Takings moved to another drawer', 'cashRegistry', parts])
+    told.push(['expenses', 'Takings given back or moved', 'cashRegistry', parts])
   }
   if (!before) {
     const parts = [register, named('opening cash', money(openingOf(record))), by]

@@ -784,7 +784,7 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
       `Expense · shop main branch: Tea · Rs. 80 · ${whose}`,
       `Cash out · shop main branch: Rs. 300 · Change · REG-1 · ${whose}`,
       `Cash out · shop main branch: Rs. 4,000 · Change · REG-1 · ${whose}`,
-      `Takings moved to another drawer · shop main branch: Rs. 70 · card · Edited bill #8 · REG-1 · ${whose}`,
+      `Takings given back or moved · shop main branch: Rs. 70 · card · Edited bill #8 · REG-1 · ${whose}`,
       expect.stringMatching('Cash register closed'),
       `Cash register opened again: REG-1 · counted Rs. 10 · of Kamala · by ${username}`,
     ])

@@ -275,16 +275,19 @@ test.each<[string, string[], [string, string][]]>([
   expect(lines()).toHaveLength(keys.includes('scan') ? 2 : 1)
 })
 
-test('a name that came right after a payment is missed aloud, however late Enter comes', async () => {
-  const heard = vi.fn()
-  window.addEventListener('posToast:show', heard)
-  onTestFinished(() => window.removeEventListener('posToast:show', heard))
-  openLayer(till, 'saleComplete', {} as never)
-  await typeByHand('a', 's', 'h', 'a')
-  await new Promise(resolve => setTimeout(resolve, 2_200))
-  press('Enter')
-  expect(heard.mock.calls[0]?.[0].detail.message).toContain('asha came right after the payment')
-})
+test.each(['asha', '@0771'])(
+  '%s that came right after a payment is missed aloud, however late Enter comes',
+  async who => {
+    const heard = vi.fn()
+    window.addEventListener('posToast:show', heard)
+    onTestFinished(() => window.removeEventListener('posToast:show', heard))
+    openLayer(till, 'saleComplete', {} as never)
+    await typeByHand(...who)
+    await new Promise(resolve => setTimeout(resolve, 2_200))
+    press('Enter')
+    expect(heard.mock.calls[0]?.[0].detail.message).toContain(`${who} came right after the payment`)
+  },
+)
 
 test('keys left over from a payment do nothing, and a scan among them serves the next customer', async () => {
   openLayer(till, 'saleComplete', {} as never) // Its content is nothing to the keys.

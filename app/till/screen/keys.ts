@@ -49,6 +49,9 @@ const isKnown = (code: string) => isEmployeeQrCode(code) || catalogue.byCode(cod
 
 const isCode = (text: string) => hasBeginning(text) || isKnown(text)
 
+/** Who looks up before he presses Enter would go on with an empty bar. "@" and "&" begin a person. */
+const isWord = (text: string) => /\p{L}{2}|^[@&]./u.test(text)
+
 /** No hand types a whole code right after something else. */
 const isSlowCode = (burst: string, typed: string) =>
   !isKnown(typed) &&
@@ -165,15 +168,14 @@ export function listenToKeys(till: Till): () => void {
       if (!SHIFTS.test(key)) dropped = ''
       return false
     }
-    // Whoever has typed a name looks up before he presses Enter, and would go on with an empty bar.
-    const isWord = key === 'Enter' && /\p{L}{2}/u.test(dropped)
-    const goesOn = dropped !== '' && (isWord || timeStamp - droppedAt < GOES_ON_MS)
+    const isEntered = key === 'Enter' && isWord(dropped)
+    const goesOn = dropped !== '' && (isEntered || timeStamp - droppedAt < GOES_ON_MS)
     if (timeStamp >= blockedUntil && !goesOn) return false
     droppedAt = timeStamp
     if (key !== 'Enter') {
       scanner.add(key, timeStamp)
       // "+" and "." end what was typed before them, "#" begins the number of a bill.
-      dropped = /[\p{L}\p{N}#]/u.test(key) ? dropped + key : ''
+      dropped = /[\p{L}\p{N}#@&]/u.test(key) ? dropped + key : ''
       return true
     }
     const known = readScan(timeStamp)
@@ -186,7 +188,7 @@ export function listenToKeys(till: Till): () => void {
       handleBarcodeScan(till, code)
       enteredAt = timeStamp
       beginBill()
-    } else if (isCode(typed) || /\p{L}{2}/u.test(typed)) {
+    } else if (isCode(typed) || isWord(typed)) {
       missed.add(typed)
       const goods = missed.size > 1 ? 'them' : 'it'
       const codes = [...missed].join(' and ')
