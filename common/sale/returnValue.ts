@@ -69,9 +69,9 @@ export interface LineCount<Line> {
 /** Quantities that came back, in one sum for all that the same lines may have sold. */
 export type ReturnSums<Line> = Map<readonly LineCount<Line>[], number>
 
-/** The same for the same goods. */
+/** The same for the same goods. What was entered by its name has an id on its own line only. */
 const goodsOf = ({ product_id, product_name }: EarlierReturn) =>
-  product_id ? `#${product_id}` : String(product_name)
+  isServerId(product_id) ? `#${product_id}` : String(product_name)
 
 /** No shop sells as much, and sums stay exact when a part of them is taken off again. */
 const MOST_RETURNED = 1e9

@@ -1544,7 +1544,7 @@ test.each<[string, claims: Record<string, number>, rows: Record<string, number>,
 )
 
 test('goods that were paid back are told until they are in stock again, whatever the refund says of them', async () => {
-  const { push, pushAsOwner, addProduct, evening, day, lastNo } = await shopWithDrawer()
+  const { push, pushAsOwner, addProduct, evening, day, lastNo, stored } = await shopWithDrawer()
   const [tv, soap, radio] = [
     await addProduct({ product_name: 'TV', selling_price: 10_000 }),
     await addProduct(),
@@ -1627,6 +1627,14 @@ test('goods that were paid back are told until they are in stock again, whatever
   await push(refund('R5', 600), item('R5', 'card', null), item('R5', 'wrap', null, 2))
   for (const sale_number of ['D', 'E'])
     await push(sale(0, 1, { sale_number, refund_id: 'R5', total_amount: -600, items: [] }))
+  // Nor does any line, or one that an edit has replaced.
+  await push(refund('R7', 400), item('R7', '', radio, 2))
+  const repair = (local_id: string) => line(local_id, null, 300, 1, { product_name: 'Repair' })
+  await sell('W', repair('first'))
+  await push(refund('R8', 300), item('R8', 'first', null))
+  const entity_id = (await stored('sales')).find(({ sale_number }) => sale_number === 'W')?.id
+  await push({ entity: 'sale', action: 'update', entity_id, data: { items: [repair('second')] } })
+  await push(refund('R9', 300), item('R9', 'second', null))
   const [told, ...others] = await evening()
   expect(others).toEqual([])
   expect(told?.body.split(' · ').at(-1)?.split(', ')).toEqual([
@@ -1639,6 +1647,8 @@ test('goods that were paid back are told until they are in stock again, whatever
     'Bill C with money back for no goods',
     'Bill E with money back for no goods',
     'Refund R5 for a gift voucher that stays good',
+    'Refund R7 for goods of Rs. 0',
+    'Refund R9 for 1 × Repair more than were sold',
     'Refund R5 for 2 × Wrapping more than were sold',
   ])
 })

@@ -17,7 +17,7 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { isUnpaidOrder, UNPAID_ORDER } from '../../records/effects/intoDrawers'
-import { productsOf, ROUNDED_CENTS, sellsVoucher } from '../../records/effects/returns'
+import { productsOf, ROUNDED_CENTS, refundItems, sellsVoucher } from '../../records/effects/returns'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecords, numberIn, type RecordRow, toRecord } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
@@ -34,7 +34,6 @@ interface Return {
 }
 
 /** With its tax, more is paid back than a thing had cost. */
-const MOST_TIMES = 2
 const MOST_WITH_TAX = 1.25
 /** Tills pay back a little more where a bill has a charge and a discount. */
 const ROUNDED_TIMES = 1.01
@@ -63,19 +62,22 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
     goods.flatMap(one => describe(one).products.map(({ id }) => id)),
   )
   const taken: Stray[] = await findWithoutRefund(queries, span)
-  const unreturned = await readUnreturned(
+  const unshelvedItems = returns.filter(
+    ({ row, goods }) =>
+      row.kind === 'refund_items' &&
+      isWithin(span, row.created_no) &&
+      goods.some(one => describe(one).unshelved),
+  )
+  const excessOf = await readExcess(
     queries,
-    span,
-    goods.flatMap(one => describe(one).unshelved ?? []),
+    unshelvedItems.map(({ row }) => toRecord<'refund_items'>(row)),
   )
   for (const { row, name, goods } of returns)
     for (const one of goods) {
       const { products, quantity, price, unshelved } = describe(one)
       // For tokens the server itself asks that, before anything is paid with them.
       if (unshelved && name.startsWith(REFUND) && isWithin(span, row.created_no)) {
-        const left = sellsVoucher(unshelved) ? 0 : (unreturned.get(unshelved.id) ?? 0)
-        unreturned.set(unshelved.id, Math.max(0, left - quantity))
-        const excess = Math.max(0, quantity - left)
+        const excess = sellsVoucher(unshelved) ? quantity : Math.min(quantity, excessOf.get(row.id) ?? 0)
         const trouble = sellsVoucher(unshelved)
           ? 'for a gift voucher that stays good'
           : `for ${formatQuantity(excess)} × ${firstText(unshelved.product_name, 'something')} more than were sold`
@@ -93,12 +95,17 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
     }
   for (const { row, name, returns } of refunds) {
     if (!isWithin(span, row.created_no)) continue
-    const described = returns.flatMap(one => one.goods).map(describe)
+    // Once the bill is here, so is what names its lines.
+    const described = returns.flatMap(({ row: { kind }, goods }) =>
+      goods.map(describe).filter(({ billId }) => kind === 'refund_items' || billId === null),
+    )
     const byBill = groupBy(described, one => one.billId)
     const ids = [...byBill.keys()].flatMap(id => id ?? [])
     const bills = await findRecords(queries, 'sales', span[0], ids)
-    // What names no line is worth what it costs now.
-    let worth = MOST_TIMES * sumOf(byBill.get(null) ?? [], one => toCents(one.price * one.quantity))
+    // What names no line is worth what it costs now, if a shelf can miss it.
+    let worth =
+      MOST_WITH_TAX *
+      sumOf(byBill.get(null) ?? [], one => (one.products[0] ? toCents(one.price * one.quantity) : 0))
     for (const bill of bills) {
       const sold = byBill.get(bill.id) ?? []
       worth += mostBack(
@@ -211,20 +218,15 @@ async function readGoods(queries: Queries, businessId: number, goods: readonly F
   }
 }
 
-/** How much of these lines had not come back before. */
-async function readUnreturned(
-  queries: Queries,
-  [businessId, afterNo]: Span,
-  lines: readonly ShopRecord[],
-): Promise<Map<number, number>> {
-  const rows = await queries.query<{ id: string; quantity: unknown }>(
-    `select data->>'sale_item_id' as id, sum(${numberIn(`data->>'quantity'`)}) as quantity from refund_items
-      where business_id = $1 and data->>'sale_item_id' = any($2) and created_no <= $3
-      group by 1`,
-    [businessId, [...new Set(lines.map(({ id }) => String(id)))], afterNo],
+/** How much more has come back by these than was sold, also for a token or by the line of a former edit. */
+async function readExcess(queries: Queries, items: ShopRecord[]): Promise<Map<number, number>> {
+  const conflicts = (await refundItems.conflictsOf?.(queries, items)) ?? []
+  return new Map(
+    items.map(({ id }, place) => {
+      const { stored, wanted }: Fields = { ...conflicts[place] }
+      return [id, Number(Object(wanted).refunded_quantity ?? 0) - Number(Object(stored).quantity ?? 0)]
+    }),
   )
-  const back = new Map(rows.map(({ id, quantity }) => [Number(id), readNumber(quantity) ?? 0]))
-  return new Map(lines.map(line => [line.id, Math.max(0, soldQuantityOf(line) - (back.get(line.id) ?? 0))]))
 }
 
 /** What movements have brought back, by what it came back for and the product. */

@@ -91,7 +91,12 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
     const isUnknown = !isServerId(sale_item_id) && (sale_item_id || row.local_sale_item_id)
     if (isUnknown || (sold && [refund, row].some(one => isOfOtherBranch(sold, one))))
       throw new Refusal(409, 'Could not resolve sale_item_id')
-    items.push({ ...row, ...place, sale_item_id })
+    // An edit may give its line another id, and then only this says what has come back.
+    const goods = sold && {
+      product_id: isServerId(sold.product_id) ? sold.product_id : null,
+      product_name: sold.product_name,
+    }
+    items.push({ ...row, ...place, sale_item_id, ...goods })
   }
   const created = await records.createAll(items)
   const lastOfSale = new Map<unknown, ShopRecord>()
@@ -300,8 +305,7 @@ function findOverReturn(
   goods: readonly EarlierReturn[],
 ): Conflict | undefined {
   const { sale, counter, returned } = bill
-  if (goods.some(bill.isReplaced))
-    return { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
+  const isReplaced = goods.some(bill.isReplaced)
   returned.goBefore(created.id)
   counter.count(addTo(new Map(returned.sums), counter.sumUp(goods)))
   for (const one of goods) {
@@ -313,10 +317,14 @@ function findOverReturn(
       stored: { sale_item_id: line?.id, quantity: sold },
       wanted: { sale_item_id: line?.id, refunded_quantity: back },
       storedAt: (line ?? sale).updated_at,
-      message: `More of ${line?.product_name ?? one.product_name ?? 'an item'} was refunded or exchanged than bill ${sale.sale_number} sold. Everything was kept: please check the bill.`,
+      message: isReplaced
+        ? editedAndReturned(sale)
+        : `More of ${line?.product_name ?? one.product_name ?? 'an item'} was refunded or exchanged than bill ${sale.sale_number} sold. Everything was kept: please check the bill.`,
     }
   }
-  return undefined
+  return isReplaced
+    ? { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
+    : undefined
 }
 
 /** Tills round each line to the cent. */
