@@ -366,7 +366,8 @@ function tell(happening: Happening, surroundings: Surroundings): Told[] {
   if (kind === 'sales') return ofSale(happening, surroundings)
   if (kind === 'cash_registers') return ofRegister(happening, surroundings)
   if (kind === 'timecards') return ofTimecard(happening, name, surroundings)
-  if (before) return ofChangedMoney(happening, before, name, surroundings)
+  // Bank accounts come back, and are as good as new.
+  if (before && !before.deleted_at) return ofChangedMoney(happening, before, name, surroundings)
   if (kind === 'transactions') return ofLedger(record, surroundings)
   const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
   const told = OF_NEW[kind]?.({ ...record, paid_on }, name, surroundings)

@@ -623,6 +623,19 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     ])
 })
 
+test('a bank account of a supplier that comes back is told as a new one', async () => {
+  const { push, phone } = await shopWithPhone()
+  const account_details = { account_number: '222', account_holder_name: 'Piyal', supplier_name: 'Mills' }
+  const account = create('bank_account_profile', { account_details })
+  await push([
+    account,
+    { ...account, action: 'delete', data: {} },
+    { ...account, action: 'update', data: { deleted_at: null } },
+  ])
+  const told = () => phone.messages.map(({ title }) => String(title).split(' · ')[0])
+  await expect.poll(told, PATIENCE).toEqual(['New bank account', 'Bank account deleted', 'New bank account'])
+})
+
 test('a refund that had to wait for its bill is told once, by its receipt', async () => {
   const { push, phone } = await shopWithPhone()
   const returns = [100, 200].map(cents => {
@@ -1656,14 +1669,23 @@ test('goods that staff make cheap and call something else are told, a new name o
 })
 
 test('what staff make less in stock without a reason is told with its worth, removed and mistyped goods are not', async () => {
-  const { server, businessId, branchId, push, phone, addProduct } = await shopWithPhone()
+  const { server, businessId, branchId, push, phone, addProduct, stored } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')
   const known = { selling_price: 1000, average_cost: 1000, created_at: daysFromNow(-2) }
   const add = (product_name: string) => addProduct({ ...known, product_name })
   const [watch, cup, soap, pen] = [await add('Watch'), await add('Cup'), await add('Soap'), await add('Pen')]
-  const bag = await add('Bag')
+  const [bag, cap] = [await add('Bag'), await add('Cap')]
   const move = (product_id: number, movement_type: string, quantity: number, more = {}) =>
     create('stock_movement', { product_id, movement_type, quantity, ...more })
+  // Goods for an edit of a bill that only comes behind them, and deliveries that pass for what came back of it.
+  const delivery = (await stored('stock_movements')).at(-1)
+  const ofEdit = { notes: 'Edited - Bill #B2 - Cap' }
+  await push([move(cap, 'in', 5, ofEdit), move(cap, 'out', 2, ofEdit)], { by })
+  const edited = sale(cap, 1, { sale_number: 'B2', is_edited_sale: true })
+  const movement_id = `SALE-${(await push([edited], { by })).new_ids[String(edited.local_id)]}-2`
+  await push([{ ...move(cap, 'in', 1), action: 'update', entity_id: delivery?.id, data: { movement_id } }], {
+    by,
+  })
   await push(
     [
       ...[move(watch, 'out', 2), move(watch, 'out', 1), sale(watch, 3)],
@@ -1701,7 +1723,7 @@ test('what staff make less in stock without a reason is told with its worth, rem
   for (const _ of [1, 2]) await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Stock set lower'))
   expect(told.map(({ body }) => body)).toEqual([
-    `Rs. 9,000 · set by ${by.person.username} · Pen by 4, Watch by 3, Bag by 2`,
+    `Rs. 11,000 · set by ${by.person.username} · Pen by 4, Watch by 3, Cap by 2, Bag by 2`,
   ])
 })
 

@@ -101,14 +101,16 @@ export async function isSoldByEdit(
   )
   // All that went out for it is added up by the number as tills write it.
   if (!bill || String(bill.sale_number) !== sale_number) return false
-  const moved = numberIn(`data->>'quantity'`)
+  const moved = `case data->>'movement_type' when 'out' then 1 else -1 end * ${numberIn(`data->>'quantity'`)}`
+  // A delivery that says so is none of it: no more comes back than had gone out.
   const [{ taken } = { taken: 0 }] = await records.query<{ taken: number }>(
-    `select sum(case data->>'movement_type' when 'out' then ${moved} else -${moved} end)::float8 as taken
-       from stock_movements
-      where business_id = $1 and data->>'product_id' = $2
-        and (starts_with(data->>'notes', $3) or starts_with(data->>'movement_id', $5))
-        and change_no > (select created_no from sales where business_id = $1 and id = $4)`,
-    [business_id, String(productId), before, bill.id, `SALE-${bill.id}-`],
+    `select (sum(moved) - least(0, min(so_far)))::float8 as taken
+       from (select ${moved} as moved, sum(${moved}) over (order by starts_with(data->>'notes', $3), id) as so_far
+               from stock_movements
+              where business_id = $1 and data->>'product_id' = $2
+                and (starts_with(data->>'notes', $3)
+                     or data->>'movement_type' = 'out' and starts_with(data->>'movement_id', $4))) of_bill`,
+    [business_id, String(productId), before, `SALE-${bill.id}-`],
   )
   // A refund has movements of its own.
   const lines = (await linesOfSale(records, business_id, bill.id)).map(line => ({
