@@ -167,29 +167,36 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   return told
 }
 
-/** What a list of a drawer has got by this change, but for what came after a close. */
+/** What a list of a drawer has got by this change. */
 function addedTo(list: 'cash_outs' | 'ended_parts' | 'other_takings', { record, before }: Happening) {
   const known = new Set(readCashEntries(before?.[list]).map(entryKeyOf))
-  return readCashEntries(record[list]).filter(one => !known.has(entryKeyOf(one)) && !one.late_no)
+  return readCashEntries(record[list]).filter(one => !known.has(entryKeyOf(one)))
 }
 
-/** Only what is below 0 leaves cash in its place. */
+const isInTime = ({ late_no }: CashEntry) => !late_no
+
+/** Only what is below 0 leaves cash in its place. After a close, too, it goes out of the account of its method. */
 const movedTakings = (happening: Happening) =>
   addedTo('other_takings', happening).filter(({ amount }) => readCents(amount) < 0)
 
-/** What somebody has just taken out of a drawer. What other drawers and the count say of it is told in the evening. */
+/**
+ * What somebody has just taken out of a drawer. What other drawers and the count say of it is told in the evening, and what
+ * came after a close.
+ */
 function newCashOuts(happening: Happening): CashEntry[] {
   const { record } = happening
   const parts = readCashEntries(record.cash_ins)
   const isMoved = ({ reason }: CashEntry) =>
     reason === TAKEN_ELSEWHERE || reason?.startsWith(reasonOfEdit(''))
   return [
-    ...addedTo('cash_outs', happening).filter(one => !isMoved(one)),
-    ...addedTo('ended_parts', happening).flatMap(end => {
-      const { local_id, reason } = end
-      const part = parts.find(one => endKeyOf(one.local_id) === local_id)
-      return reason === GIVEN_BACK ? { ...end, ...part, reason } : []
-    }),
+    ...addedTo('cash_outs', happening).filter(one => isInTime(one) && !isMoved(one)),
+    ...addedTo('ended_parts', happening)
+      .filter(isInTime)
+      .flatMap(end => {
+        const { local_id, reason } = end
+        const part = parts.find(one => endKeyOf(one.local_id) === local_id)
+        return reason === GIVEN_BACK ? { ...end, ...part, reason } : []
+      }),
   ].filter(one => !isCardEntry(one))
 }
 

@@ -725,9 +725,11 @@ test('owners hear of a refund that no till was paid for, and of who makes or ren
   for (const status of ['confirmed', 'completed']) await manage('PATCH', `orders/${id}/status`, { status })
   const [bill] = await stored('sales')
   // Whoever keeps the rest was not paid for it.
-  const cash_ins = [{ local_id: 'rupee', amount: 1, reason: `Edited bill #${bill?.sale_number}` }]
+  const rupee = { local_id: 'rupee', amount: 1, reason: `Edited bill #${bill?.sale_number}` }
+  const ordered = { ...rupee, amount: bill?.total_amount, method: bill?.payment_method }
   await owner.call('POST', `${PATH}/subscribe`, phone.subscription)
-  await push([create('cash_register', { register_number: 'REG-1', cash_ins })])
+  const lists = { cash_ins: [rupee], other_takings: [ordered] }
+  await push([create('cash_register', { register_number: 'REG-1', ...lists })])
   await expect.poll(() => phone.messages, PATIENCE).toHaveLength(1)
   const key = create('pos_v3_payment_methods', { method_code: 'frimi', method_name: 'Cash' })
   const back = { refund_number: 'R1', amount: 300, payment_method: 'cash', sale_id: bill?.id }
@@ -783,6 +785,8 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
   await push([{ ...takings, client_timestamp: daysFromNow(-3) }], { by })
   await push([change({ cash_outs: moved, status: 'closed', closing_cash: 10 })], { by })
   await expect.poll(() => JSON.stringify(phone.messages), PATIENCE).toContain('closed')
+  await push([change({ other_takings: [{ ...back, local_id: 'e', amount: -80 }] })], { by })
+  await expect.poll(() => JSON.stringify(phone.messages), PATIENCE).toContain('Rs. 80 · card')
   const [{ id } = {}] = await stored('cash_registers')
   const path = `/api/v1/cash-registry/${id}/recall?business_id=${businessId}&branch_id=${branchId}`
   for (const _ of 'ab') expect((await by.call('POST', path, { cash_count: 10 })).status).toBe(200)
@@ -799,6 +803,7 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
       `Cash out · shop main branch: Rs. 4,000 · Change · REG-1 · ${whose}`,
       `Takings given back or moved · shop main branch: Rs. 70 · card · Edited bill #8 · REG-1 · ${whose}`,
       expect.stringMatching('Cash register closed'),
+      `Takings given back or moved · shop main branch: Rs. 80 · card · Edited bill #8 · REG-1 · ${whose}`,
       `Cash register opened again: REG-1 · counted Rs. 10 · of Kamala · by ${username}`,
     ])
 })

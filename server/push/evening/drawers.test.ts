@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Caller, hire } from '../../accounts/testing'
+import { isUnpaidOrder } from '../../records/effects/intoDrawers'
 import { pushingShop, type Sent, sale } from '../../sync/push/testing'
 import { eveningNotices } from './eveningNotices'
 
@@ -1080,6 +1081,16 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'cash for an online order that stands where no count expects it',
+    'Bill O1 by an edit',
+    async shop => {
+      const edit = await orderOnline(shop)
+      await edit({ payment_method: 'cash' })
+      await shop.change('REG-1', { other_takings: [shop.entry('i', 'Edited bill #O1')] })
+      await shop.close()
+    },
+  ],
+  [
     'a part payment that has ended in its own drawer, where nothing was sold',
     'Part payment ended without a sale',
     async ({ change, close, entry }) => {
@@ -1340,6 +1351,15 @@ test('whoever is paid for what he adds to an online order that was paid by bank 
   await shop.change('REG-1', { cash_ins: [shop.entry('i', 'Edited bill #O1')] })
   await shop.close('REG-1', { closing_cash: 86_000 })
   expect((await shop.evening()).filter(({ title }) => title.startsWith('Money'))).toEqual([])
+})
+
+test('a rupee in a drawer pays for no online order that was to be paid by bank', async () => {
+  const shop = await shopWithDrawer()
+  const edit = await orderOnline(shop, 'bank transfer')
+  await edit({ cashier_name: 'Kamal' })
+  await shop.change('REG-1', { cash_ins: [{ ...shop.entry('i', 'Edited bill #O1'), amount: 1 }] })
+  const [bill] = await shop.stored('sales')
+  expect(await isUnpaidOrder(shop.server.database, { ...bill })).toBe(true)
 })
 
 test('two edits from before a count that lacks a little accuse nobody when one arrives after it', async () => {

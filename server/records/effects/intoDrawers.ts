@@ -20,7 +20,7 @@ import {
   registerRefsOf,
   wasSoldAtRegister,
 } from '../../../common/register/registers'
-import { splitPaymentAmount } from '../../../common/sale/classification'
+import { normalizePaymentMethod, splitPaymentAmount } from '../../../common/sale/classification'
 import { isPaidWithGoods } from '../../../common/sale/returnValue'
 import { ORDER_BILL_ID } from '../../../common/shop/orders'
 import { hasPermission } from '../../../common/staff/permissions'
@@ -268,8 +268,11 @@ export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map
   for (const drawer of await drawersWith(queries, bill, ofEdits(bill))) {
     // What goes in or out is cash, whatever else it is called.
     add('cash', movedCents(drawer))
-    for (const { amount, method } of readCashEntries(drawer.other_takings))
-      add(method || 'cash', readCents(amount))
+    for (const entry of readCashEntries(drawer.other_takings)) {
+      const method = normalizePaymentMethod(entry.method)
+      // No drawer expects cash that stands there, nor what comes with the goods.
+      if (method !== 'cash' && !isPaidWithGoods(method)) add(method, readCents(entry.amount))
+    }
   }
   return taken
 }
@@ -300,7 +303,7 @@ export async function isUnpaidOrder(queries: Queries, bill: Fields): Promise<boo
   const missing = await missingForEdits(queries, bill)
   // A single rupee in a drawer pays for no order.
   return (
-    Math.max(0, ...taken.values()) === 0 ||
+    missing.every(([method]) => (taken.get(method) ?? 0) <= 0) ||
     missing.some(([method, cents]) => cents > 0 && !isCreditMethod(method))
   )
 }
