@@ -337,6 +337,15 @@ test('a sum that was mistyped when a drawer was taken up again takes nothing out
   await closeAlone()
   await ask('PATCH', '', 1400)
   expect(await stored('accounts')).toMatchObject([{ current_balance: 400 }])
+
+  // Nor does a count that is mistyped after that, once it is put right.
+  await ask('POST', '/recall', 1400)
+  const [{ close_postings } = { close_postings: {} }] = await stored('cash_registers')
+  const close = { status: 'closed', closed_at: new Date().toISOString(), closing_cash: 140 }
+  await push([{ ...register, action: 'update', data: { ...close, close_postings } }])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
+  await ask('PATCH', '', 1400)
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 400 }])
 })
 
 test('a corrected count of a closed drawer reaches the account of its cash', async () => {

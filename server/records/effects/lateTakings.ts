@@ -22,6 +22,7 @@ import { withPauses } from '../../http/pauses'
 import { readZone } from '../../vouchers/store'
 import { findRecords, listRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
+import { readBooked, sumsByKey } from './closeEntries'
 import { hasItsBills, readTakings } from './closeFigures'
 import type { Fields } from './effects'
 import { findAlike } from './find'
@@ -111,11 +112,15 @@ export async function bookCorrectedCount(
   after: ShopRecord,
 ): Promise<ShopRecord | undefined> {
   const facts = { ...(await readFacts(records, after)), ...NOTHING_PAID }
-  const bookedFor = (register: ShopRecord) =>
+  const entries = after.recalled_at ? await readBooked(records, after) : []
+  const earlier = entries.filter(row => !row.deleted_at && row.register_closed_at !== after.closed_at)
+  // What this close itself has taken out of the account it can bring back.
+  const register = after.recalled_at ? { ...after, close_postings: sumsByKey(earlier) } : after
+  const bookedFor = (counted: ShopRecord) =>
     sumOf(
       planClose(
-        { ...facts, expectedCents: expectedCentsOf(register) },
-        readCents(register.closing_cash),
+        { ...facts, register, expectedCents: expectedCentsOf(counted) },
+        readCents(counted.closing_cash),
       ).filter(isCash),
       ({ type, cents }) => (type === 'Expense' ? -cents : cents),
     )
