@@ -1204,6 +1204,32 @@ test.each<[string, RegExp[], (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a supplier turns out to have got less out of a drawer that was taken up again',
+    [/^Rs. 500 · REG-1 · changed after it by shop-owner/],
+    async ({ by, push, pushAsOwner, storedWithFirst, close, recount }) => {
+      const [method] = await storedWithFirst('pos_v3_payment_methods')
+      const pays = { entity: 'pos_v3_payment_methods', action: 'update' as const, entity_id: method?.id }
+      await pushAsOwner({ ...pays, data: { primary_deduct_supplier_payment: true } })
+      await close('REG-1', { closing_cash: 86_000, total_sales_count: 1 })
+      await recount(by, '/recall', 86_000)
+      const mills = {
+        category: 'Supplier Payment',
+        supplier_id: 7,
+        vendor_name: 'Mills',
+        payment_method: 'cash',
+      }
+      const paid: Sent = {
+        entity: 'expense',
+        action: 'create',
+        local_id: 'mills',
+        data: { ...mills, amount: 2000, cash_register_id: 'REG-1' },
+      }
+      await push(paid)
+      await close('REG-1', { closed_at: inHours(0.001), closing_cash: 84_000, total_sales_count: 1 })
+      await pushAsOwner({ ...paid, action: 'update', data: { amount: 1500 } })
+    },
+  ],
+  [
     'takings that no close has booked are gone',
     [/^Rs. 85,000 · counted by cashier\S*, then by manager\S* · Drawer REG-1 with less than before$/],
     async shop => {
