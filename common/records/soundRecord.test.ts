@@ -12,7 +12,7 @@ test('no declared field of any kind holds what the pages cannot draw', () => {
       expect(read({ a: 1 }), place).toEqual(form.includes('s') ? { a: 1 } : null)
       expect(read([{ a: 1 }]), place).toEqual(form.includes('l') ? [{ a: 1 }] : null)
       const isShort =
-        /_id$|(_at|date)$|^(clock_in|clock_out|closed_stretch|register_number|sale_number|item_code)$/.test(
+        /_id$|(_at|date)$|^(clock_in|clock_out|closed_stretch|posting_key|register_number|sale_number|item_code)$/.test(
           name,
         )
       const cut = isShort ? null : 'x'.repeat(20_000)

@@ -9,7 +9,7 @@ import { LONGEST_ID } from './ids'
 /** Far more than anybody types. Pictures and lists that are kept as text are longer. */
 export const LONGEST_TEXT = 20_000
 const HOLDS_PICTURE = /photo|image|picture|^nic_/
-const IS_SEARCHED = /(^|_)id$|^(closed_stretch|register_number|sale_number|item_code)$/
+const IS_SEARCHED = /(^|_)id$|^(closed_stretch|posting_key|register_number|sale_number|item_code)$/
 const HOLDS_TIME = /(^|_)(date|at)$|^clock_(in|out)$/
 
 type Fields = Record<string, unknown>

@@ -3,6 +3,7 @@ import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
 import { extractRegisterNumber } from '../../../common/register/registers'
+import { plainText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
 import { readBooked, sumsByKey } from './closeEntries'
 import { isClosed } from './closeFigures'
@@ -67,7 +68,8 @@ export function knowsCloses(queries: Queries): (entry: ShopRecord) => Promise<bo
   return async entry => {
     const { closed_stretch, posting_key, branch_id, register_closed_at } = entry
     if (!closed_stretch || !posting_key) return false
-    const name = [branch_id, extractRegisterNumber(entry), register_closed_at].join()
+    // However it is written: all entries of a close are kept until the last one is told.
+    const name = [branch_id, plainText(extractRegisterNumber(entry)), register_closed_at].join()
     const compared = closes.get(name) ?? compareWithPlan(queries, entry)
     closes.set(name, compared)
     // One that names its drawer otherwise is in none of these sums.
