@@ -1382,7 +1382,7 @@ test('whoever is paid for what he adds to an online order that was paid by bank 
 test('a rupee in a drawer pays for no online order that was to be paid by bank', async () => {
   const shop = await shopWithDrawer()
   const edit = await orderOnline(shop, 'bank transfer')
-  await edit({ cashier_name: 'Kamal' })
+  await edit({ discount_amount: 1 })
   await shop.change('REG-1', { cash_ins: [{ ...shop.entry('i', 'Edited bill #O1'), amount: 1 }] })
   const [bill] = await shop.stored('sales')
   expect(await isUnpaidOrder(shop.server.database, { ...bill })).toBe(true)
