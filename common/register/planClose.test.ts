@@ -86,6 +86,15 @@ test('after a recall only the difference is booked, however often it happens', (
   const last = recalled(register, more, 25_000)
   expect(rowsOf({ ...more, register: last }, 25_000)).toEqual([])
 
+  // Card has another commission since, which holds for what is new alone.
+  const dearer = day.methods.map(one =>
+    one.method_code === 'card' ? { ...one, commission_percent: 10 } : one,
+  )
+  const sold = { ...more, methods: dearer, takings: { ...more.takings, card: 5433.33 } }
+  expect(rowsOf({ ...sold, register: last }, 25_000)).toEqual([
+    'Income 90 >3 Total Card · Commission 10% (Rs 10.00)',
+  ])
+
   const corrected = { ...more, takings: { card: 5333.33, wallet: 100 } }
   expect(rowsOf({ ...corrected, register: last }, 25_000)).toEqual([
     'Expense 400 3> Total Wallet · Corrected',

@@ -107,8 +107,14 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
   const keys = ownCodes.map(one => `income:${one}`)
   const grossCents = sumOf([...new Set([...ownCodes, ...aliases])], one => readCents(facts.takings[one]))
   const percent = normalizeCommissionPercent(method.commission_percent)
-  const keptCents = commissionCentsOf(grossCents, percent)
   const bookedBefore = sumOf(keys, key => bookedCents(facts, key))
+  const keptBefore = sumOf(keys, key => bookedCents(facts, commissionKey(key)))
+  const grossBefore = bookedBefore + keptBefore
+  // What was booked at another commission stays as it is.
+  const isOther = keptBefore > 0 && Math.abs(commissionCentsOf(grossBefore, percent) - keptBefore) > 1
+  const keptCents = isOther
+    ? keptBefore + commissionCentsOf(grossCents - grossBefore, percent)
+    : commissionCentsOf(grossCents, percent)
   const cents = grossCents - keptCents - bookedBefore
   const income = { key: `income:${code}`, method: toLedgerPaymentMethod(code) }
   // A bill was corrected after the close, or more was paid back than came in.
@@ -120,7 +126,7 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
       fromAccountId: linkedAccountId(method),
       text: `Total ${method.method_name} · ${bookedBefore > 0 ? 'Corrected' : 'Refunded'}`,
     }
-  const commissionCents = Math.max(0, keptCents - sumOf(keys, key => bookedCents(facts, commissionKey(key))))
+  const commissionCents = Math.max(0, keptCents - keptBefore)
   const commission =
     commissionCents > 0 ? ` · Commission ${percent}% (Rs ${plainRupees(commissionCents)})` : ''
   return {

@@ -77,7 +77,12 @@ async function findUncountedIn(queries: Queries, drawer: ShopRecord, span: Span)
   let leftCents = newCents
   const strays: Strays[] = []
   const recalls = readStoredList<CountChange>(drawer.count_changes).filter(isOfRecall)
-  const closers = [...recalls.flatMap(one => one.counted_by ?? []), drawer.closed_by ?? drawer.created_by]
+  /** Who has closed it with that in it. */
+  const closersOf = (taken: Stray[]) => {
+    const firstMs = Math.min(...taken.map(madeMs))
+    const before = recalls.filter(({ at }) => getApiDateTimeMs(at) > firstMs)
+    return [...before.flatMap(one => one.counted_by ?? []), drawer.closed_by ?? drawer.created_by]
+  }
   const tell = (taken: Stray[], done?: Strays['done']) => {
     const mostCents = Math.min(
       leftCents,
@@ -90,7 +95,7 @@ async function findUncountedIn(queries: Queries, drawer: ShopRecord, span: Span)
         drawer: String(drawer.register_number),
         done,
         // Who may have kept what only another till could tell of.
-        also: { done: 'closed', people: closers },
+        also: { done: 'closed', people: closersOf(taken) },
         taken,
         mostCents,
       })
