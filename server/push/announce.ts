@@ -1,6 +1,6 @@
 import { groupBy } from '../../common/groupBy'
 import { formatRupeesCompact, readCents } from '../../common/money'
-import { isServerId } from '../../common/records/ids'
+import { isServerId, LONGEST_ID } from '../../common/records/ids'
 import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
 import { extractRegisterNumber } from '../../common/register/registers'
 import { isRefundReceipt } from '../../common/sale/classification'
@@ -19,11 +19,12 @@ import { pauses } from '../http/pauses'
 import { fairTurns } from '../http/turns'
 import { knowsCloses } from '../records/effects/bookedByClose'
 import { findDebtor } from '../records/effects/debtors'
+import type { Fields } from '../records/effects/effects'
 import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
 import { isUnpaidOrder, UNPAID_ORDER } from '../records/effects/intoDrawers'
 import { isListed } from '../records/effects/listed'
-import { findByLocalIds, resolveReferences } from '../records/localIds'
+import { resolveReferences } from '../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import type { Shop } from '../shopfront/shop'
 import { changesPay, payNotices } from './attendance'
@@ -249,9 +250,11 @@ async function writeNotices(
   const made = happenings.filter(one => !(isOwner && one.record.is_recovered && isLate(one)))
   // What staff are paid is the owner's to say.
   const ofPay = isOwner ? [] : made.filter(changesPay)
+  const wordsOfUnpaid = knowsUnpaid(database)
   const news = await withoutTold(
     database,
     businessId,
+    wordsOfUnpaid,
     made
       .filter(one => isNews(one) && (isOwner || !changesPay(one)))
       .filter(one => !(isOwner && isSettled(one))),
@@ -298,7 +301,7 @@ async function writeNotices(
       const linkedName =
         happening.kind === 'sales' && isRefundReceipt(record)
           ? firstText(takeRefundOf(record, refunds.get(String(record.refund_id)))?.refund_number)
-          : `${firstText(names.bookedOn, ...NAMED_BY.map(field => names[field]))}${await wordsOfUnpaid(database, happening)}`
+          : `${firstText(names.bookedOn, ...NAMED_BY.map(field => names[field]))}${await wordsOfUnpaid(happening)}`
       const isInOtherName = namesOther(record, senderId, staff, isOwner)
       const tokens = readCents(record.total_amount) < 0 ? await readTokens(database, happening) : ''
       const receipt = happening.kind === 'refunds' ? receipts.get(String(record.local_id)) : undefined
@@ -379,11 +382,23 @@ function namesOther(record: ShopRecord, senderId: number, staff: Staff, isOwner:
   return !isFree || makersOf(record).some(id => id !== senderId && staff.ids.has(id))
 }
 
-/** A drawer may give back for an online order what none has taken, and so may a token. */
-async function wordsOfUnpaid(queries: Queries, { kind, record }: Happening): Promise<string> {
-  if (!['refunds', 'exchange_tokens'].includes(kind) || !isServerId(record.sale_id)) return ''
-  const bill = await findRecord(queries, 'sales', record.business_id, Number(record.sale_id))
-  return bill && (await isUnpaidOrder(queries, bill)) ? UNPAID_ORDER : ''
+/**
+ * A drawer may give back for an online order what none has taken, and so may a token. All drawers of a branch are read for a
+ * bill, and one push may give back thousands of times for it.
+ */
+function knowsUnpaid(queries: Queries): (happening: Happening) => Promise<string> {
+  const bills = new Map<number, Promise<string>>()
+  async function wordsOf(businessId: number, id: number) {
+    const bill = await findRecord(queries, 'sales', businessId, id)
+    return bill && (await isUnpaidOrder(queries, bill)) ? UNPAID_ORDER : ''
+  }
+  return async ({ kind, record }) => {
+    if (!['refunds', 'exchange_tokens'].includes(kind) || !isServerId(record.sale_id)) return ''
+    const id = Number(record.sale_id)
+    const words = bills.get(id) ?? wordsOf(record.business_id, id)
+    bills.set(id, words)
+    return words
+  }
 }
 
 /** Whoever sells with a PIN has a drawer of his own, under the account of somebody else. */
@@ -399,7 +414,9 @@ async function findHolder(queries: Queries, { kind, record }: Happening): Promis
   return row ? cashierOf(toRecord<'cash_registers'>(row)) : ''
 }
 
-const isReceiptOf = (receipt: ShopRecord, { local_id, amount }: ShopRecord) =>
+type Receipt = Pick<ShopRecord, 'id' | 'local_id'> & Fields
+
+const isReceiptOf = (receipt: Fields, { local_id, amount }: ShopRecord) =>
   local_id === String(receipt.refund_id) && readCents(amount) === -readCents(receipt.total_amount)
 
 /**
@@ -407,21 +424,33 @@ const isReceiptOf = (receipt: ShopRecord, { local_id, amount }: ShopRecord) =>
  * not. Nobody hears of what an owner gives back, one that was edited may have been told with another sum, and that nobody
  * was paid for an order only the refund tells.
  */
-async function withoutTold(queries: Queries, businessId: number, news: Happening[]): Promise<Happening[]> {
+async function withoutTold(
+  queries: Queries,
+  businessId: number,
+  wordsOfUnpaid: ReturnType<typeof knowsUnpaid>,
+  news: Happening[],
+): Promise<Happening[]> {
   const receiptOf = ({ kind, record, before }: Happening) =>
     kind === 'refunds' && !before ? `${record.local_id}-receipt` : ''
   const ids = news.map(receiptOf).filter(Boolean)
-  const receipts = await findByLocalIds(queries, 'sales', businessId, ids)
+  // Not whole: tens of thousands of refunds may have long ones, and what cannot be read would silence all of the push.
+  const receipts = await queries.query<Receipt>(
+    `select id, local_id, left(data->>'refund_id', ${LONGEST_ID}) as refund_id, left(data->>'total_amount', 100) as total_amount
+       from sales
+      where business_id = $1 and local_id = any($2) and deleted_at is null
+        and coalesce(data->'is_recovered', 'null') in ('null', 'false', '0', '""')
+        and coalesce(data->'original_bill_data', 'null') in ('null', '""')`,
+    [businessId, ids],
+  )
+  const known = new Map(receipts.map(one => [one.local_id, one]))
   const isNew = new Set(news.map(({ kind, record, before }) => kind === 'sales' && !before && record.id))
   const left: Happening[] = []
+  const pause = pauses()
   for (const one of news) {
-    const receipt = receipts.get(receiptOf(one))
+    await pause()
+    const receipt = known.get(receiptOf(one))
     const isTold =
-      receipt &&
-      !isNew.has(receipt.id) &&
-      isReceiptOf(receipt, one.record) &&
-      !(receipt.deleted_at || receipt.is_recovered || receipt.original_bill_data) &&
-      !(await wordsOfUnpaid(queries, one))
+      receipt && !isNew.has(receipt.id) && isReceiptOf(receipt, one.record) && !(await wordsOfUnpaid(one))
     if (!isTold) left.push(one)
   }
   return left

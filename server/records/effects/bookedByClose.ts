@@ -37,12 +37,15 @@ export const plannedBy = (facts: CloseFacts, countedCents: number) =>
       ...{ from_account_id: fromAccountId, to_account_id: toAccountId },
     }))
 
-/** What the ledger has of a close, and what the server would have booked. */
-async function compareWithPlan(queries: Queries, entry: ShopRecord) {
+/**
+ * The ids of those entries of a close that say no more than what the server would have booked. Only them: one push may name
+ * hundreds of closes, and no request waits for what is read of them.
+ */
+async function findPlanned(queries: Queries, entry: ShopRecord): Promise<Set<number>> {
   const { register_closed_at } = entry
   const register_number = extractRegisterNumber(entry)
   const [register] = await findAlike(queries, 'cash_registers', entry, { register_number })
-  if (!register || !isClosed(register) || register.closed_at !== register_closed_at) return undefined
+  if (!register || !isClosed(register) || register.closed_at !== register_closed_at) return new Set()
   const rows = (await readBooked(queries, register)).filter(row => !row.deleted_at)
   const isOfThis = (row: ShopRecord) => row.register_closed_at === register_closed_at
   const booked = rows.filter(isOfThis)
@@ -54,7 +57,9 @@ async function compareWithPlan(queries: Queries, entry: ShopRecord) {
   const [is, should] = [booked, plannedBy(facts, readCents(register.closing_cash))].map(sumsOf)
   const isPlanned = (key: string) =>
     [key, `taken:${key}`].every(one => isDeepStrictEqual(is?.get(one), should?.get(one)))
-  return { ids: new Set(booked.map(({ id }) => id)), isPlanned }
+  // A close may have tens of thousands under one key.
+  const keys = new Set([...new Set(booked.map(({ posting_key }) => String(posting_key)))].filter(isPlanned))
+  return new Set(booked.flatMap(({ id, posting_key }) => (keys.has(String(posting_key)) ? id : [])))
 }
 
 /**
@@ -63,23 +68,16 @@ async function compareWithPlan(queries: Queries, entry: ShopRecord) {
  * bills of its drawer are read for it.
  */
 export function knowsCloses(queries: Queries): (entry: ShopRecord) => Promise<boolean> {
-  const closes = new Map<string, ReturnType<typeof compareWithPlan>>()
-  const known = new Map<string, boolean>()
+  const closes = new Map<string, ReturnType<typeof findPlanned>>()
   return async entry => {
     const { closed_stretch, posting_key, branch_id, register_closed_at } = entry
     if (!closed_stretch || !posting_key) return false
-    // However it is written: all entries of a close are kept until the last one is told.
+    // "REG-a" and "REG-A" are one drawer.
     const name = [branch_id, plainText(extractRegisterNumber(entry)), register_closed_at].join()
-    const compared = closes.get(name) ?? compareWithPlan(queries, entry)
-    closes.set(name, compared)
+    const planned = closes.get(name) ?? findPlanned(queries, entry)
+    closes.set(name, planned)
     // One that names its drawer otherwise is in none of these sums.
-    const close = await compared
-    if (!close?.ids.has(entry.id)) return false
-    const entries = `${name} ${posting_key}`
-    // A close may have tens of thousands under one key.
-    const isPlanned = known.get(entries) ?? close.isPlanned(String(posting_key))
-    known.set(entries, isPlanned)
-    return isPlanned
+    return (await planned).has(entry.id)
   }
 }
 

@@ -281,8 +281,10 @@ export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map
  * What an edit says was paid for an online order, in cents by method, and no drawer has taken. What was paid ahead, by bank
  * say, lies in none.
  */
-export async function missingForEdits(queries: Queries, bill: Fields): Promise<[string, number][]> {
-  const taken = await takenForEdits(queries, bill)
+export const missingForEdits = async (queries: Queries, bill: Fields) =>
+  missingOf(bill, await takenForEdits(queries, bill))
+
+function missingOf(bill: Fields, taken: Map<string, number>): [string, number][] {
   const first = Object(bill.original_bill_data)
   const ordered = splitPaymentAmount(first.payment_method, first.total_amount)
   return Object.entries(splitPaymentAmount(bill.payment_method, bill.total_amount)).map(
@@ -300,7 +302,7 @@ export const UNPAID_ORDER = ', an online order that no till was paid for'
 export async function isUnpaidOrder(queries: Queries, bill: Fields): Promise<boolean> {
   if (!(await isOfOrder(queries, bill))) return false
   const taken = await takenForEdits(queries, bill)
-  const missing = await missingForEdits(queries, bill)
+  const missing = missingOf(bill, taken)
   // A single rupee in a drawer pays for no order.
   return (
     missing.every(([method]) => (taken.get(method) ?? 0) <= 0) ||
