@@ -148,6 +148,10 @@ function shortened(entry: CashEntry): CashEntry {
 const weightOf = (entry: CashEntry) =>
   isCardEntry(entry) || entry.reason === PART_PAYMENT ? 0 : readCents(entry.amount)
 
+/** Then some of what was put in may stand there no more. */
+export const hasFullList = (register: RegisterSession) =>
+  ENTRY_LISTS.some(name => lengthOf(register[name]) > 0.9 * LONGEST_LIST)
+
 /** There is room for some 2,000. The least go first, so that nobody hides money behind entries of nothing. */
 function withinRoom(entries: CashEntry[]): CashEntry[] {
   let length = lengthOf(entries)

@@ -1100,6 +1100,62 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'what came in for an online order and goes out again on another day',
+    'Drawer REG-2 "Edited bill #O1"',
+    async shop => {
+      const edit = await orderOnline(shop)
+      await edit({ payment_method: 'cash' })
+      await shop.change('REG-1', { cash_ins: [shop.entry('i', 'Edited bill #O1')] })
+      await shop.close('REG-1', { closing_cash: 86_000 })
+      shop.day.afterNo = await shop.lastNo()
+      await shop.open('REG-2')
+      await shop.change('REG-2', { cash_outs: [shop.entry('o', 'Edited bill #O1')] })
+      await shop.close('REG-2')
+    },
+  ],
+  [
+    'what went out for a new bill of no drawer that was edited to nothing',
+    'Drawer REG-1 "Edited bill #R7"',
+    async ({ push, sell, stored, change, close, entry }) => {
+      await sell('R7', { cash_register_id: null, created_at: inHours(-40) })
+      const data = { total_amount: 0, items: [] }
+      await push({ entity: 'sale', action: 'update', entity_id: (await stored('sales'))[0]?.id, data })
+      await change('REG-1', { cash_outs: [entry('o', 'Edited bill #R7')] })
+      await close()
+    },
+  ],
+  [
+    'whoever hides what went out behind a thousand other moves, which balance',
+    'more was moved than can be looked through',
+    async ({ change, close, entry }) => {
+      const moves = (list: string) =>
+        Array.from({ length: 1000 }, (_, i) => entry(`${list}${i}`, `Edited bill #Z${i}`))
+      const cash_outs = [...moves('o'), entry('x', 'Edited bill #NONE')]
+      await change('REG-1', { cash_ins: moves('i'), cash_outs })
+      await close()
+    },
+  ],
+  [
+    'a drawer in which long entries leave no room for what others have put in',
+    'more cash put in or out than it can list',
+    async ({ change, close, entry }) => {
+      const notes = 'x'.repeat(1700)
+      const cash_ins = Array.from({ length: 300 }, (_, i) => ({ ...entry(`i${i}`, 'Change'), notes }))
+      await change('REG-1', { cash_ins })
+      await close()
+    },
+  ],
+  [
+    'card takings that no account has got, though their drawer comes closed and says that they were booked',
+    'Not in the accounts',
+    async shop => {
+      await linkMethod(shop, 'card', await makeBox(shop))
+      await shop.sell('A1', { payment_method: 'card', cash_register_id: 'REG-2' })
+      const closed = { status: 'closed', closed_at: inHours(0), closing_cash: 1000 }
+      await shop.open('REG-2', { ...closed, booked_from: inHours(1) })
+    },
+  ],
+  [
     'what an edit is said to have brought into another drawer, which lists none of it',
     'Drawer REG-1 "Edited bill #A1"',
     async ({ sell, change, close, entry }) => {

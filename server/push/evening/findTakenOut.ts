@@ -8,6 +8,7 @@ import {
   changeEntries,
   endKeyOf,
   GIVEN_BACK,
+  hasFullList,
   isCardEntry,
   movedCents,
   movedMs,
@@ -31,6 +32,7 @@ import {
   countedElsewhere,
   entriesOf,
   isOfOrder,
+  missingForEdits,
   moveOf,
   sumsOfMoves,
 } from '../../records/effects/intoDrawers'
@@ -61,6 +63,7 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
   const isNew = ({ late_no }: CashEntry) => isWithin(span, late_no)
   const [taken, replaced]: [Stray[], Stray[]] = [[], []]
   const [unsold, partly]: [Stray[], Stray[]] = [[], []]
+  const full: Stray[] = []
   const halves: Half[] = []
   for (const row of rows) {
     const drawer = toRecord<'cash_registers'>(row)
@@ -72,11 +75,17 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
       ...readCashEntries(drawer.ended_parts).filter(({ reason }) => reason !== GIVEN_BACK),
       ...readCashEntries(drawer.cash_outs).filter(({ reason }) => reason === TAKEN_ELSEWHERE),
     ].filter(one => isCounted && !one.late_no && !one.bill_id && !isCardEntry(one))
+    const isFull = isCounted && hasFullList(drawer)
     if (
-      outs.length + ends.length + open.length + itsHalves.length === 0 ||
+      (!isFull && outs.length + ends.length + open.length + itsHalves.length === 0) ||
       !(await isCounting(queries, drawer))
     )
       continue
+    if (isFull)
+      full.push({
+        ...{ ...drawer, kind: 'cash_registers', cents: 0, sent_by: drawer.closed_by },
+        trouble: 'with more cash put in or out than it can list',
+      })
     halves.push(...itsHalves)
     const told = outs.filter(out => !out.bill_id)
     const strayOf = ({ amount, reason, sent_by }: CashEntry): Stray => ({
@@ -104,7 +113,8 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     taken.push(...(await notSold(queries, drawer, ends)).map(strayOf))
     if (!isUncounted(drawer)) replaced.push(...outs.filter(out => out.bill_id).map(strayOf))
   }
-  const { lacking, givenBack } = await findLacking(queries, halves)
+  const { looked, crowds } = withoutCrowds(halves)
+  const { lacking, givenBack } = await findLacking(queries, looked, span)
   return [
     { title: 'Cash out told after a close', taken },
     // Its drawer expects it no more.
@@ -115,6 +125,8 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
     // By bank, say, it may have been paid ahead, or never.
     { title: 'Given back for an online order', done: 'told', taken: givenBack },
     { title: 'Cash out for a bill that was edited at two tills', done: 'last edited', taken: replaced },
+    { title: 'Please check', done: 'closed', taken: full },
+    { title: 'Please check', done: 'told', taken: crowds },
   ]
 }
 
@@ -139,29 +151,43 @@ function halvesOf(drawer: ShopRecord, span: Span): Half[] {
   return [...ends, ...outs].map(entry => ({ drawer, entry, isEnd: ends.includes(entry) }))
 }
 
+/** Of each person: no till moves as much in a day. */
 const MOST_HALVES = 1000
 
+/** Among thousands that balance, nobody would see the one that does not: then owners hear who has told of so many. */
+function withoutCrowds(halves: readonly Half[]) {
+  const crowds: Stray[] = []
+  const looked = [...groupBy(halves, ({ entry }) => entry.sent_by).values()].flatMap(own => {
+    for (const { drawer, entry } of own.slice(MOST_HALVES, MOST_HALVES + 1))
+      crowds.push({
+        ...{ ...drawer, kind: 'cash_registers', cents: 0, sent_by: entry.sent_by },
+        trouble: 'and others, between which more was moved than can be looked through',
+      })
+    return own.slice(0, MOST_HALVES)
+  })
+  return { looked, crowds }
+}
+
 /** It must have come into the other one, and once: nobody would miss it in either. */
-async function findLacking(queries: Queries, halves: readonly Half[]) {
+async function findLacking(queries: Queries, halves: readonly Half[], span: Span) {
   const [lacking, givenBack]: [Stray[], Stray[]] = [[], []]
   for (const ofBranch of groupBy(halves, ({ drawer }) => drawer.branch_id).values()) {
-    const largest = ofBranch
-      .sort((a, b) => readCents(b.entry.amount) - readCents(a.entry.amount))
-      .slice(0, MOST_HALVES)
-    const [first] = largest
+    const [first] = ofBranch
     if (!first) continue
     // What went out tells more than the end.
-    const known = largest.toSorted((a, b) => Number(b.isEnd) - Number(a.isEnd))
+    const known = ofBranch.toSorted((a, b) => Number(b.isEnd) - Number(a.isEnd))
     const moves = new Map(known.map(half => [moveOf(half.entry).join(), half]))
     const sums = await sumsOfMoves(
       queries,
       first.drawer,
       [...moves.values()].map(({ entry }) => moveOf(entry)),
     )
+    const gone = await goneAgain(queries, first.drawer, [...moves.values()])
     for (const [move, { drawer, entry }] of moves) {
       const sum = sums.get(move)
-      if (!sum || sum.cents >= 0) continue
-      const bill = await findOfNoDrawer(queries, drawer, entry, -sum.cents)
+      const cents = Math.max(0 - (sum?.cents ?? 0), gone.get(entry.reason) ?? 0)
+      if (!sum || cents <= 0) continue
+      const bill = await findOfNoDrawer(queries, span, drawer, entry, cents)
       if (bill && !bill.isOrder) continue
       // Then whoever has told of the payment has kept it.
       const [part] = sum.isTaken ? [] : await findPartPayments(queries, drawer, [moveOf(entry)[1]])
@@ -170,7 +196,7 @@ async function findLacking(queries: Queries, halves: readonly Half[]) {
       const ended = names.length > 0 ? `, where ${names.join(' and ')} had ended it` : ''
       for (const sent_by of part?.sent_by ? [part.sent_by] : sum.claimants)
         (bill ? givenBack : lacking).push({
-          ...{ ...drawer, kind: 'cash_registers', cents: -sum.cents, sent_by },
+          ...{ ...drawer, kind: 'cash_registers', cents, sent_by },
           trouble: `"${firstText(entry.reason)}"${ended}`,
         })
     }
@@ -178,9 +204,26 @@ async function findLacking(queries: Queries, halves: readonly Half[]) {
   return { lacking, givenBack }
 }
 
+/** The cash that has paid for online orders and is in no drawer any more, on whatever day it came: by the reasons of its moves. */
+async function goneAgain(queries: Queries, { business_id, branch_id }: ShopRecord, halves: readonly Half[]) {
+  const gone = new Map<unknown, number>()
+  const reasons = halves.flatMap(({ entry }) => entry.reason ?? [])
+  const bills = await queries.query<Row>(
+    `select ${WITH_CHANGES} from sales
+      where business_id = $1 and branch_id = $2 and deleted_at is null and data->>'sale_number' = any($3)
+        and coalesce(data->>'cash_register_id', '') = ''`,
+    [business_id, branch_id, reasons.map(reason => reason.slice(reasonOfEdit('').length))],
+  )
+  for (const bill of bills)
+    if (await isOfOrder(queries, bill))
+      gone.set(reasonOfEdit(bill.sale_number), new Map(await missingForEdits(queries, bill)).get('cash') ?? 0)
+  return gone
+}
+
 /** The bill that edits have lowered by as much, where no drawer has taken its money: that of an online order, say. */
 async function findOfNoDrawer(
   queries: Queries,
+  span: Span,
   { business_id, branch_id }: ShopRecord,
   { reason }: CashEntry,
   cents: number,
@@ -196,6 +239,8 @@ async function findOfNoDrawer(
     if (wasSoldAtRegister(bill)) continue
     // What was ordered online may have been paid otherwise.
     const isOrder = await isOfOrder(queries, bill)
+    // Of a new one nobody has heard that its money is in no drawer: there may have been none.
+    if (!isOrder && isWithin(span, bill.created_no)) continue
     const centsOf = (row: Row) => (isOrder ? paidCentsOf(row) : withCash(row).cents)
     // Anybody can send a small one of that number, or name one that no edit has lowered.
     const lowered = sumOf(changesOf(bill, centsOf), ({ before, after }) => Math.max(0, before - after))

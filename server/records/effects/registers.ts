@@ -68,6 +68,8 @@ export const cashRegisters: Effects = {
         ...(!!register.close_postings &&
           !isClosed(register) &&
           !register.recalled_at && { close_postings: null }),
+        // Only where a recall has left out what was booked before it.
+        ...(!!register.booked_from && !register.recalled_at && { booked_from: null }),
         ...(isClosed(register) && {
           closed_by: Number(register.sent_by ?? register.created_by),
           ...markedSinceCount(
