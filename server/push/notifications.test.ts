@@ -2108,19 +2108,23 @@ test('a salary out of a drawer that comes off no pay is told, however it writes 
   const passEvening = eveningsOf(server)
   const nimal = create('employee', { full_name: 'Nimal' })
   const his = { employee_id: (await push([nimal])).new_ids[String(nimal.local_id)] }
-  const paid = create('salary_payment', { ...his, advance_payment: 501 })
-  const id = (await push([paid], { by })).new_ids[String(paid.local_id)]
+  const payments = [{ advance_payment: 501 }, { advance_payment: 503, loan_id: 7 }].map(paid =>
+    create('salary_payment', { ...his, ...paid }),
+  )
+  const { new_ids } = await push(payments, { by })
+  const [id, ofLoan] = payments.map(({ local_id }) => new_ids[String(local_id)])
   for (const [amount, salary_payment_ref, category] of [
     [501, `${id}.0`, 'Salary'],
     [500, id, 'Salary'],
     [502, null, 'Salary\t'],
+    [503, ofLoan, 'Salary'],
   ]) {
     await push([create('expense', { ...his, category, amount, salary_payment_ref })], { by })
     await passEvening()
   }
   await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Salary that comes off no pay'))
-  expect(told.map(({ body }) => String(body).split(' · ')[0])).toEqual(['Rs. 500', 'Rs. 502'])
+  expect(told.map(({ body }) => String(body).split(' · ')[0])).toEqual(['Rs. 500', 'Rs. 502', 'Rs. 503'])
 })
 
 test('whoever arrives after what a till has sent of him changes none of it', async () => {
@@ -2157,7 +2161,13 @@ test('money that leaves an account by hand is told, and what a change of one rec
   const paid = create('expense', { ...mills, amount: 300, cash_register_id: 'REG-1' })
   const closed_at = new Date().toISOString()
   const keys = [`exp:${paid.local_id}`, `taken:exp:${paid.local_id}`]
-  const close_postings = Object.fromEntries(keys.map(key => [key, 300]))
+  // Ahead of its expense, an entry can pay anybody.
+  const late = create('expense', { ...mills, amount: 80, cash_register_id: 'REG-1' })
+  const lateKeys = [`exp:${late.local_id}`, `taken:exp:${late.local_id}`]
+  const close_postings = Object.fromEntries([
+    ...keys.map(key => [key, 300]),
+    ...lateKeys.map(key => [key, 80]),
+  ])
   const mark = { closed_stretch: 'REG-1@opening', register_number: 'REG-1', register_closed_at: closed_at }
   const entry = (type: string, amount: number, fields = {}) => {
     const side = type === 'Income' ? 'to_account_id' : 'from_account_id'
@@ -2167,7 +2177,10 @@ test('money that leaves an account by hand is told, and what a change of one rec
   await push(
     [
       paid,
+      entry('Payment', 80, { ...mark, posting_key: lateKeys[0], supplier_id: 8, supplier_name: 'Mills' }),
+      late,
       { ...drawer, action: 'update', data: { status: 'closed', closed_at, closing_cash: 0, close_postings } },
+      entry('Income', 80, { ...mark, posting_key: lateKeys[1] }),
       entry('Income', 300, { ...mark, posting_key: keys[1] }),
       entry('Payment', 300, { ...mark, posting_key: keys[0], supplier_id: 7 }),
       entry('Income', 70),
@@ -2197,6 +2210,7 @@ test('money that leaves an account by hand is told, and what a change of one rec
       `Rs. 45 · Expense · from Cash · ${sender}`,
       `Rs. 50 · Expense · from Cash · ${sender}`,
       `Rs. 60 · Expense · from Cash · dated 2024-01-02 · ${sender}`,
+      `Rs. 80 · Payment · from Cash · of Mills (not in your lists) · ${sender}`,
     ])
 })
 

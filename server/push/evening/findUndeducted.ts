@@ -35,7 +35,8 @@ export async function findUndeducted(queries: Queries, span: Span): Promise<Stra
     const payment = payments.get(paymentId)
     // Whoever has deleted it since was told by himself.
     const isThere = payment && !(payment.deleted_at && Number(payment.deleted_no ?? 0) < row.created_no)
-    const isHis = isThere && String(payment.employee_id) === String(expense.employee_id)
+    // What pays back his loan is no advance on top of it.
+    const isHis = isThere && !payment.loan_id && String(payment.employee_id) === String(expense.employee_id)
     const sum = readCents(expense.amount)
     const deducted = isHis ? Math.min(sum, leftCents.get(paymentId) ?? 0) : 0
     leftCents.set(paymentId, (leftCents.get(paymentId) ?? 0) - deducted)

@@ -8,7 +8,7 @@ import type { Queries } from '../../database/database'
 import { readBooked, sumsByKey } from './closeEntries'
 import { isClosed } from './closeFigures'
 import { findAlike } from './find'
-import { readFacts } from './lateTakings'
+import { payeeFields, readFacts } from './lateTakings'
 import { paymentOf, readPaid } from './paidAtClose'
 
 /** What the server would book of a drawer that has closed, but for what `earlier` entries have brought. */
@@ -32,9 +32,10 @@ export async function factsOfClose(
 export const plannedBy = (facts: CloseFacts, countedCents: number) =>
   planClose(facts, countedCents)
     .filter(posting => hasAccounts(posting, facts))
-    .map(({ key, type, cents, fromAccountId, toAccountId }) => ({
+    .map(({ key, type, cents, fromAccountId, toAccountId, payee }) => ({
       ...{ posting_key: key, type, amount: toRupees(cents) },
       ...{ from_account_id: fromAccountId, to_account_id: toAccountId },
+      ...payeeFields(type, payee),
     }))
 
 /**
@@ -81,14 +82,16 @@ export function knowsCloses(queries: Queries): (entry: ShopRecord) => Promise<bo
   }
 }
 
-/** By key, for each way between accounts; what has left an account again has not come into it. */
+/** By key, for each way between accounts or to a supplier; what has left an account again has not come into it. */
 function sumsOf(rows: readonly Record<string, unknown>[]): Map<string, Map<string, number>> {
   const byKey = new Map<string, Map<string, number>>()
-  for (const { posting_key, type, amount, from_account_id, to_account_id } of rows) {
+  for (const { posting_key, type, amount, from_account_id, to_account_id, supplier_id } of rows) {
     const key = String(posting_key)
     const sums = byKey.get(key) ?? new Map<string, number>()
     const isBack = type === 'Expense'
     const way = isBack ? ['Income', '', from_account_id] : [type, from_account_id ?? '', to_account_id ?? '']
+    // Whom it does not name is still owed what he got.
+    if (type === 'Payment') way.push(supplier_id)
     const cents = (sums.get(way.join(' ')) ?? 0) + (isBack ? -1 : 1) * readCents(amount)
     sums.set(way.join(' '), cents)
     if (cents === 0) sums.delete(way.join(' '))

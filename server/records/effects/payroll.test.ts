@@ -89,6 +89,17 @@ test('a payment has paid one installment, whichever it is said to have paid late
   expect(await stored('employee_loans')).toMatchObject([{ paid_amount: 600, paid_by_nobody: 300 }])
 })
 
+test('what comes off the pay of a colleague pays back no loan', async () => {
+  const { push, stored } = await pushingShop()
+  await push([create('employee_loan', 'loan', { ...terms, employee_id: 5, repayments: rows })])
+  const first = payment('first')
+  await push([
+    { ...first, data: { ...first.data, employee_id: 6 } },
+    editLoan({ repayments: paidBy('first') }),
+  ])
+  expect(await stored('employee_loans')).toMatchObject([{ paid_by_nobody: 300 }])
+})
+
 test('a loan that arrives before its employee and its payment gets their ids', async () => {
   const { push, stored } = await pushingShop()
   const { new_ids } = await push([

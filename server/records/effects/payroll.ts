@@ -34,8 +34,9 @@ const paymentsOf = (
   loan_id: unknown,
   repayment_id: unknown = null,
 ) =>
-  records.query<{ id: number; repayment_id: unknown; advance_payment: unknown }>(
-    `select id, data->'repayment_id' as repayment_id, data->'advance_payment' as advance_payment
+  records.query<{ id: number; repayment_id: unknown; advance_payment: unknown; employee_id: unknown }>(
+    `select id, data->'repayment_id' as repayment_id, data->'advance_payment' as advance_payment,
+            data->'employee_id' as employee_id
        from salary_payments
       where business_id = $1 and ($2::bigint is null or branch_id = $2) and deleted_at is null
         and data->>'loan_id' = $3 and ($4::text is null or data->>'repayment_id' = $4)
@@ -49,8 +50,10 @@ async function paidByNobody(records: RecordWriter, loan: ShopRecord, rows: Repay
   const added = rows.filter(row => isPaid(row) && !paidBefore.has(row.id))
   if (added.length === 0) return {}
   const paidCents = new Map<unknown, number>()
-  for (const { repayment_id: id, advance_payment } of await paymentsOf(records, loan, loan.id))
-    paidCents.set(id, (paidCents.get(id) ?? 0) + readCents(advance_payment))
+  // Each comes off the pay of whoever it names. The loan may have come ahead of its employee.
+  for (const { repayment_id: id, advance_payment, employee_id } of await paymentsOf(records, loan, loan.id))
+    if (!loan.employee_id || String(employee_id) === String(loan.employee_id))
+      paidCents.set(id, (paidCents.get(id) ?? 0) + readCents(advance_payment))
   const cents = sumOf(added, ({ id, amount }) => Math.max(0, readCents(amount) - (paidCents.get(id) ?? 0)))
   return cents > 0 ? { paid_by_nobody: toRupees(readCents(loan.paid_by_nobody) + cents) } : {}
 }
