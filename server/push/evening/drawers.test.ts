@@ -1125,6 +1125,19 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'what went out for a bill of no drawer that was raised first and lowered again',
+    'Drawer REG-1 "Edited bill #R7"',
+    async ({ push, sell, stored, day, lastNo, change, close, entry }) => {
+      await sell('R7', { total_amount: 10, cash_register_id: null, created_at: inHours(-40) })
+      day.afterNo = await lastNo()
+      const [bill] = await stored('sales')
+      for (const total_amount of [85_010, 10])
+        await push({ entity: 'sale', action: 'update', entity_id: bill?.id, data: { total_amount } })
+      await change('REG-1', { cash_outs: [entry('o', 'Edited bill #R7')] })
+      await close()
+    },
+  ],
+  [
     'whoever hides what went out behind a thousand other moves, which balance',
     'more was moved than can be looked through',
     async ({ change, close, entry }) => {

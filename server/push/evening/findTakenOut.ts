@@ -243,7 +243,9 @@ async function findOfNoDrawer(
     if (!isOrder && isWithin(span, bill.created_no)) continue
     const centsOf = (row: Row) => (isOrder ? paidCentsOf(row) : withCash(row).cents)
     // Anybody can send a small one of that number, or name one that no edit has lowered.
-    const lowered = sumOf(changesOf(bill, centsOf), ({ before, after }) => Math.max(0, before - after))
+    const changes = changesOf(bill, centsOf)
+    // What an edit has raised first had to come in.
+    const lowered = (changes[0]?.before ?? 0) - (changes.at(-1)?.after ?? 0)
     if (lowered >= cents) return { isOrder }
   }
   return undefined
