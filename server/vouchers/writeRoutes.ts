@@ -7,7 +7,7 @@ import { requireSession } from '../accounts/gate'
 import { limitADay } from '../http/dayLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { announceDeed } from '../push/announce'
+import { announceDeed } from '../push/deeds'
 import { type RecordWriter, writeRecords } from '../records/write'
 import { requireVoucherRight, VOUCHERS } from './access'
 import {

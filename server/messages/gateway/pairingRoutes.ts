@@ -7,7 +7,7 @@ import { isTaken } from '../../database/database'
 import { limitAddresses } from '../../http/addressLimit'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
-import { tellManagers } from '../../push/announce'
+import { tellManagers } from '../../push/deeds'
 import { askedBranch, managed } from './access'
 import { type Branch, findPhone } from './queue'
 

@@ -154,6 +154,14 @@ async function orderOnline({ server, businessId, push, stored }: Shop, payment_m
   return (data: object) => push({ entity: 'sale', action: 'update', entity_id: id, data: { ...data } })
 }
 
+/** Out of a drawer, after this edit. */
+async function giveBackForOrder(shop: Shop, payment_method: string, changes?: object) {
+  const edit = await orderOnline(shop, payment_method)
+  if (changes) await edit(changes)
+  await shop.change('REG-1', { cash_outs: [shop.entry('o', 'Edited bill #O1')] })
+  await shop.close()
+}
+
 /** Its code, once somebody has bought it. */
 async function buyVoucher({ owner, push }: Shop, amount: number, terms = {}, data = {}): Promise<string> {
   const made = await owner.call('POST', '/api/v1/gift-vouchers/bulk', { quantity: 1, value: amount })
@@ -1043,31 +1051,17 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'what went out for an online order that nobody has edited',
     'Drawer REG-1 "Edited bill #O1"',
-    async shop => {
-      await orderOnline(shop)
-      await shop.change('REG-1', { cash_outs: [shop.entry('o', 'Edited bill #O1')] })
-      await shop.close()
-    },
+    shop => giveBackForOrder(shop, 'cash on delivery'),
   ],
   [
     'what went out for an online order that was lowered before anybody had paid for it',
     'Drawer REG-1 "Edited bill #O1"',
-    async shop => {
-      const edit = await orderOnline(shop)
-      await edit({ total_amount: 0 })
-      await shop.change('REG-1', { cash_outs: [shop.entry('o', 'Edited bill #O1')] })
-      await shop.close()
-    },
+    shop => giveBackForOrder(shop, 'cash on delivery', { total_amount: 0 }),
   ],
   [
     'what was given back for an online order that was to be paid by bank',
     'Given back for an online order',
-    async shop => {
-      const edit = await orderOnline(shop, 'bank transfer')
-      await edit({ total_amount: 0 })
-      await shop.change('REG-1', { cash_outs: [shop.entry('o', 'Edited bill #O1')] })
-      await shop.close()
-    },
+    shop => giveBackForOrder(shop, 'bank transfer', { total_amount: 0 }),
   ],
   [
     'what came in for an online order and went out again, by bank as its drawer says',

@@ -81,10 +81,10 @@ const paidAtTill = ({ payment_method, total_amount }: Row) =>
   readCents(total_amount) <= 0
     ? 0
     : sumOf(Object.entries(splitPaymentAmount(payment_method, total_amount)), ([method, amount]) =>
-        isTakenAtTill(method) ? readCents(amount) : 0,
+        isPaidToTill(method) ? readCents(amount) : 0,
       )
 
-const isTakenAtTill = (method: string) =>
+const isPaidToTill = (method: string) =>
   !(isCreditMethod(method) || isVoucherMethod(method) || isPaidWithGoods(method))
 
 /** The bill of an online order is of no drawer, and whoever is paid for it edits it: that money lies where it was edited. */
@@ -105,7 +105,7 @@ async function findPaidToNone(queries: Queries, span: Span): Promise<Stray[]> {
     const { edited_by } = Object(row.original_bill_data)
     const cents = Math.min(
       added,
-      sumOf(missing, ([method, part]) => (isTakenAtTill(method) ? part : 0)),
+      sumOf(missing, ([method, part]) => (isPaidToTill(method) ? part : 0)),
     )
     taken.push({ ...row, sent_by: edited_by, trouble: 'by an edit', cents })
   }

@@ -1,37 +1,32 @@
 import { readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
-import { firstText, plainText } from '../../../common/text/cleanText'
+import { firstText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
 import { findRecords, type RecordRow, toRecord } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
 
 /** Salaries out of a drawer that no pay will be less by: whoever got one gets it once more at the end of the month. */
 export async function findUndeducted(queries: Queries, span: Span): Promise<Strays> {
-  // Its category is read as closes do, whatever blanks stand around it.
-  const mayBeSalary = `deleted_at is null and data->>'category' ilike '%salary%'`
-  const isSalary = ({ data }: RecordRow) => plainText(data.category) === 'salary'
-  const found = await queries.query<RecordRow & { created_no: number }>(
+  const isSalary = `deleted_at is null and lower(data->>'category') = 'salary'`
+  const rows = await queries.query<RecordRow & { created_no: number }>(
     `select * from expenses where business_id = $1 and change_no > $2 and created_no > $2 and created_no <= $3
-        and ${mayBeSalary}`,
+        and ${isSalary}`,
     span,
   )
-  const rows = found.filter(isSalary)
-  // "5.0" names none, or each day's expense would name the same one in another way.
-  const refOf = (ref: unknown) => (isServerId(ref) ? [Number(ref)] : [])
-  const ids = [...new Set(rows.flatMap(({ data }) => refOf(data.salary_payment_ref)))]
+  const ids = [...new Set(rows.map(({ data }) => Number(data.salary_payment_ref)).filter(isServerId))]
   const payments = new Map(
     (await findRecords(queries, 'salary_payments', span[0], ids)).map(one => [one.id, one]),
   )
   // One payment stands for one expense.
   const claims = await queries.query<RecordRow & { created_no: number }>(
-    `select * from expenses where business_id = $1 and ${mayBeSalary}
+    `select * from expenses where business_id = $1 and ${isSalary}
         and (data->>'salary_payment_ref' = any($2) or id = any($3)) order by id`,
     [span[0], ids.map(String), rows.map(({ id }) => id)],
   )
   const leftCents = new Map([...payments].map(([id, one]) => [id, readCents(one.advance_payment)]))
-  const taken = claims.filter(isSalary).flatMap((row): Stray[] => {
+  const taken = claims.flatMap((row): Stray[] => {
     const expense = toRecord<'expenses'>(row)
-    const [paymentId = 0] = refOf(expense.salary_payment_ref)
+    const paymentId = Number(expense.salary_payment_ref)
     const payment = payments.get(paymentId)
     // Whoever has deleted it since was told by himself.
     const isThere = payment && !(payment.deleted_at && Number(payment.deleted_no ?? 0) < row.created_no)

@@ -10,7 +10,7 @@ import {
 import { requireRight } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
-import { announceOrder } from '../../push/announce'
+import { announceOrder } from '../../push/deeds'
 import { isUnpaidOrder } from '../../records/effects/intoDrawers'
 import { bookOncePaid } from '../../records/effects/oncePaid'
 import { findRecords } from '../../records/read'

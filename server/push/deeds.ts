@@ -1,0 +1,133 @@
+import { shopMoney } from '../../common/shop/messages'
+import type { PlacedOrder } from '../../common/shop/orders'
+import { firstText } from '../../common/text/cleanText'
+import type { Person } from '../accounts/people'
+import { findMemberById } from '../accounts/rights'
+import type { Session } from '../accounts/sessions'
+import type { Ground } from '../http/ground'
+import { findPersonName } from '../records/effects/firstSum'
+import type { Shop } from '../shopfront/shop'
+import { listRecipients, type Notice, tellRecipients } from './deliver'
+
+/** What somebody does in the office to money or people that no record of a till tells. Owners know their own. */
+export function announceDeed(
+  ground: Ground,
+  businessId: number,
+  personId: number,
+  title: string,
+  deed: string[] | Promise<string[] | undefined>,
+  page: string,
+  sender?: string,
+): void {
+  const { database } = ground
+  const tell = async () => {
+    const parts = await deed
+    if (!parts) return
+    if ((await findMemberById(database, personId, businessId))?.role === 'owner') return
+    const by = `by ${firstText(sender ?? (await findPersonName(database, personId)), 'somebody')}`
+    const notice = { title, body: [...parts, by].join(' · '), url: `?page=${page}` }
+    await tellRecipients(ground, await listRecipients(database, businessId), [notice])
+  }
+  tell().catch(error => console.error('notifications', error))
+}
+
+/** With a letter that looks alike, somebody passes for a colleague in all that owners read of him. */
+export function announceRename(
+  ground: Ground,
+  businessId: number,
+  senderId: number,
+  name = '',
+  was = '',
+  sender?: string,
+): void {
+  if (name !== was)
+    announceDeed(ground, businessId, senderId, 'Staff renamed', [name, `was ${was}`], 'staff', sender)
+}
+
+/** Looks how an account is called, and gives what tells its new name in every shop of that person. */
+export async function noteName(ground: Ground, senderId: number, personId: number): Promise<() => void> {
+  const { database } = ground
+  const [was, sender] = await Promise.all([personId, senderId].map(id => findPersonName(database, id)))
+  const tell = async () => {
+    const name = await findPersonName(database, personId)
+    const places = await database.query<{ business_id: number }>(
+      `select business_id from business_users
+        where (data->>'user_id')::bigint = $1 and deleted_at is null and (data->>'is_active')::boolean`,
+      [personId],
+    )
+    // His own new name would say that a colleague has done it.
+    for (const { business_id } of places) announceRename(ground, business_id, senderId, name, was, sender)
+  }
+  return () => void tell().catch(error => console.error('notifications', error))
+}
+
+const SIGNS_IN_WITH = [
+  ['username', 'username'],
+  ['email', 'email'],
+  ['phone', 'mobile number'],
+] as const
+
+/**
+ * Gives what tells the owners what somebody signs in with now, after a session has changed it. A new password
+ * signs their own devices out, so they are looked up before. What an owner gives his staff he knows.
+ */
+export async function noteSignIn(
+  ground: Ground,
+  businessId: number,
+  { id, person }: Session,
+  changedId: number,
+  hasNewPassword: boolean,
+): Promise<() => void> {
+  const { database } = ground
+  const isOwn = changedId === person.id
+  const read = async () =>
+    (await database.query<Person>('select * from people where id = $1', [changedId]))[0]
+  const was = await read()
+  const recipients = await listRecipients(database, businessId, id)
+  const tell = async () => {
+    const now = await read()
+    if (!was || !now) return
+    const news = hasNewPassword ? ['new password'] : []
+    for (const [name, label] of SIGNS_IN_WITH)
+      if (now[name] !== was[name]) news.push(`new ${label} ${now[name] ?? ''}`.trim())
+    if (news.length === 0) return
+    if (!isOwn && (await findMemberById(database, person.id, businessId))?.role === 'owner') return
+    const by = !isOwn && `by ${firstText(await findPersonName(database, person.id))}`
+    const body = [firstText(now.full_name, now.username), ...news, by].filter(Boolean).join(' · ')
+    await tellRecipients(ground, recipients, [{ title: 'Sign-in changed', body, url: '?page=staff' }])
+  }
+  return () => void tell().catch(error => console.error('notifications', error))
+}
+
+const ORDER_NEWS = {
+  new: 'New online order',
+  changed: 'Online order changed',
+  cancelled: 'Online order cancelled',
+  completed: 'Online order completed',
+} as const
+
+/**
+ * Somebody has to confirm it, and a cancelled one takes its bill along. Whoever completes one may have been paid, which no
+ * drawer shows. So all who get notifications hear of it.
+ */
+export function announceOrder(
+  ground: Ground,
+  { business_id, currency }: Pick<Shop, 'business_id' | 'currency'>,
+  { order_number, total }: PlacedOrder,
+  news: keyof typeof ORDER_NEWS,
+  facts: string[] = [],
+): void {
+  const notice = {
+    title: ORDER_NEWS[news],
+    body: [`Order #${order_number}`, shopMoney(currency, total), ...facts].join(' · '),
+    url: '?page=shopfront',
+  }
+  tellManagers(ground, business_id, notice)
+}
+
+/** Also what an owner has done himself: it may have been somebody at his till, and goes on when that is signed out. */
+export function tellManagers(ground: Ground, businessId: number, notice: Notice): void {
+  listRecipients(ground.database, businessId)
+    .then(recipients => tellRecipients(ground, recipients, [notice]))
+    .catch(error => console.error('notifications', error))
+}
