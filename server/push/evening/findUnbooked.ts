@@ -120,14 +120,18 @@ const accountsOf = (method: ShopRecord) => [
 ]
 
 /** How much the ledger lacks of one close of a drawer, which may have been taken up again since. */
-async function findMissing(queries: Queries, closed: ShopRecord, isLast: boolean): Promise<number> {
+async function findMissing(
+  queries: Queries,
+  closed: ShopRecord,
+  entries: readonly ShopRecord[],
+  isLast: boolean,
+): Promise<number> {
   const { atClose, unheard, since } = await termsOf(queries, closed)
   const accounts = new Set([atClose, ...unheard].flat().flatMap(accountsOf))
-  const rows = (await readBooked(queries, closed)).flatMap(asBooked)
   const isOfThis = (row: ShopRecord) => row.register_closed_at === closed.closed_at
-  const booked = rows.filter(isOfThis)
+  const booked = entries.filter(isOfThis)
   const isIn = ({ type, to_account_id }: Entry) => type !== 'Income' || accounts.has(Number(to_account_id))
-  const earlier = rows.filter(row => !isOfThis(row) && isIn(row))
+  const earlier = entries.filter(row => !isOfThis(row) && isIn(row))
   const known = await factsOfClose(queries, closed, earlier)
   // No close finds an account that was taken off the lists while its drawer was open.
   const changed = await queries.query<{ id: number; name: string }>(
@@ -184,9 +188,10 @@ export async function findUnbooked(queries: Queries, span: Span): Promise<Strays
       ...recalls.map(({ before, counted_by }) => ({ ...drawer, ...Object(before), closed_by: counted_by })),
       drawer,
     ]
-    for (const closed of closes) {
-      if (!isClosed(closed) || !isWithin(span, closed.closed_no)) continue
-      const cents = await findMissing(queries, closed, closed === drawer)
+    const newCloses = closes.filter(one => isClosed(one) && isWithin(span, one.closed_no))
+    const entries = newCloses.length > 0 ? (await readBooked(queries, drawer)).flatMap(asBooked) : []
+    for (const closed of newCloses) {
+      const cents = await findMissing(queries, closed, entries, closed === drawer)
       if (cents > 0) taken.push({ ...drawer, kind: 'cash_registers', cents, sent_by: closed.closed_by })
     }
   }
