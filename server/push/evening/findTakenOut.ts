@@ -32,7 +32,6 @@ import {
   countedElsewhere,
   entriesOf,
   isOfOrder,
-  missingForEdits,
   moveOf,
   sumsOfMoves,
 } from '../../records/effects/intoDrawers'
@@ -177,25 +176,23 @@ async function findLacking(queries: Queries, halves: readonly Half[], span: Span
     // What went out tells more than the end.
     const known = ofBranch.toSorted((a, b) => Number(b.isEnd) - Number(a.isEnd))
     const moves = new Map(known.map(half => [moveOf(half.entry).join(), half]))
-    const sums = await sumsOfMoves(
-      queries,
-      first.drawer,
-      [...moves.values()].map(({ entry }) => moveOf(entry)),
-    )
-    const gone = await goneAgain(queries, first.drawer, [...moves.values()])
+    const entries = [...moves.values()].map(({ entry }) => entry)
+    const sums = await sumsOfMoves(queries, first.drawer, entries.map(moveOf))
+    const bills = groupBy(await findOfNoDrawer(queries, span, first.drawer, entries), one => one.reason)
     for (const [move, { drawer, entry }] of moves) {
       const sum = sums.get(move)
-      const cents = Math.max(0 - (sum?.cents ?? 0), gone.get(entry.reason) ?? 0)
-      if (!sum || cents <= 0) continue
-      const bill = await findOfNoDrawer(queries, span, drawer, entry, cents)
-      if (bill && !bill.isOrder) continue
+      if (!sum) continue
+      const edited = bills.get(String(entry.reason)) ?? []
+      const cents = sumOf(edited, bill => bill.dueCents) - (sum.left.get('cash') ?? 0)
+      if (cents <= 0) continue
       // Then whoever has told of the payment has kept it.
       const [part] = sum.isTaken ? [] : await findPartPayments(queries, drawer, [moveOf(entry)[1]])
       const names: string[] = []
       for (const ender of sum.enders) names.push((await findPersonName(queries, Number(ender))) ?? 'somebody')
       const ended = names.length > 0 ? `, where ${names.join(' and ')} had ended it` : ''
+      const found = edited.some(({ aheadCents }) => aheadCents >= cents) ? givenBack : lacking
       for (const sent_by of part?.sent_by ? [part.sent_by] : sum.claimants)
-        (bill ? givenBack : lacking).push({
+        found.push({
           ...{ ...drawer, kind: 'cash_registers', cents, sent_by },
           trouble: `"${firstText(entry.reason)}"${ended}`,
         })
@@ -204,51 +201,50 @@ async function findLacking(queries: Queries, halves: readonly Half[], span: Span
   return { lacking, givenBack }
 }
 
-/** The cash that has paid for online orders and is in no drawer any more, on whatever day it came: by the reasons of its moves. */
-async function goneAgain(queries: Queries, { business_id, branch_id }: ShopRecord, halves: readonly Half[]) {
-  const gone = new Map<unknown, number>()
-  const reasons = halves.flatMap(({ entry }) => entry.reason ?? [])
-  const bills = await queries.query<Row>(
-    `select ${WITH_CHANGES} from sales
-      where business_id = $1 and branch_id = $2 and deleted_at is null and data->>'sale_number' = any($3)
-        and coalesce(data->>'cash_register_id', '') = ''`,
-    [business_id, branch_id, reasons.map(reason => reason.slice(reasonOfEdit('').length))],
-  )
-  for (const bill of bills)
-    if (await isOfOrder(queries, bill))
-      gone.set(reasonOfEdit(bill.sale_number), new Map(await missingForEdits(queries, bill)).get('cash') ?? 0)
-  return gone
+/** Of a bill that no drawer has sold, that of an online order, say. */
+interface Edited {
+  /** Under which drawers list its edits. */
+  reason: string
+  /** What drawers should have of its cash, by what the bill says. */
+  dueCents: number
+  /** How much less is paid for it now: it may have been paid ahead, by bank, say. */
+  aheadCents: number
 }
 
-/** The bill that edits have lowered by as much, where no drawer has taken its money: that of an online order, say. */
 async function findOfNoDrawer(
   queries: Queries,
   span: Span,
   { business_id, branch_id }: ShopRecord,
-  { reason }: CashEntry,
-  cents: number,
-) {
-  if (!reason?.startsWith(reasonOfEdit(''))) return undefined
-  const bills = await queries.query<Row & Fields>(
-    `select ${WITH_CHANGES}, data->>'cash_register_id' as cash_register_id, data->'is_undelivered' as is_undelivered
-       from sales
-      where business_id = $1 and branch_id = $2 and data->>'sale_number' = $3`,
-    [business_id, branch_id, reason.slice(reasonOfEdit('').length)],
+  entries: readonly CashEntry[],
+): Promise<Edited[]> {
+  const numbers = entries.flatMap(({ reason }) =>
+    reason?.startsWith(reasonOfEdit('')) ? reason.slice(reasonOfEdit('').length) : [],
   )
+  const bills = await queries.query<Row & Fields>(
+    `select ${WITH_CHANGES}, deleted_at, data->>'cash_register_id' as cash_register_id,
+            data->'is_undelivered' as is_undelivered
+       from sales
+      where business_id = $1 and branch_id = $2 and data->>'sale_number' = any($3)`,
+    [business_id, branch_id, numbers],
+  )
+  const edited: Edited[] = []
   for (const bill of bills) {
     if (wasSoldAtRegister(bill)) continue
-    // What was ordered online may have been paid otherwise.
-    const isOrder = await isOfOrder(queries, bill)
-    // Of a new one nobody has heard that its money is in no drawer: there may have been none.
-    if (!isOrder && isWithin(span, bill.created_no)) continue
-    const centsOf = (row: Row) => (isOrder ? paidCentsOf(row) : withCash(row).cents)
-    // Anybody can send a small one of that number, or name one that no edit has lowered.
-    const changes = changesOf(bill, centsOf)
     // What an edit has raised first had to come in.
-    const lowered = (changes[0]?.before ?? 0) - (changes.at(-1)?.after ?? 0)
-    if (lowered >= cents) return { isOrder }
+    const loweredBy = (centsOf: (row: Row) => number) => {
+      const changes = changesOf(bill, centsOf)
+      return Math.max(0, (changes[0]?.before ?? 0) - (changes.at(-1)?.after ?? 0))
+    }
+    const reason = reasonOfEdit(bill.sale_number)
+    if (await isOfOrder(queries, bill)) {
+      const dueCents = bill.deleted_at ? 0 : withCash(bill).cents
+      edited.push({ reason, dueCents, aheadCents: loweredBy(paidCentsOf) })
+    }
+    // Of a new one nobody has heard that its money is in no drawer: there may have been none.
+    else if (!isWithin(span, bill.created_no))
+      edited.push({ reason, dueCents: -loweredBy(row => withCash(row).cents), aheadCents: 0 })
   }
-  return undefined
+  return edited
 }
 
 /** Nobody can give back what was still to come with the goods. */
@@ -260,11 +256,15 @@ const paidCentsOf = (bill: Row) =>
 /** Each takes a look at all drawers. */
 const MOST_LOOKS = 50
 
+/** What leaves a drawer for another one says so; all else has left the shop. */
+const isHalf = ({ reason }: CashEntry) =>
+  reason === TAKEN_ELSEWHERE || reason === GIVEN_BACK || reason?.startsWith(reasonOfEdit(''))
+
 /** What of it lies in no other drawer. */
 async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly CashEntry[]) {
   const moved = new Map<string, number>()
-  const found: CashEntry[] = []
-  for (const out of outs.toSorted((a, b) => movedMs(a) - movedMs(b))) {
+  const found = outs.filter(out => !isHalf(out))
+  for (const out of outs.filter(isHalf).toSorted((a, b) => movedMs(a) - movedMs(b))) {
     const move = moveOf(out)
     const name = move.join()
     // What came after the count explains nothing that was missing in it.

@@ -224,33 +224,51 @@ async function readMoved(queries: Queries, { business_id, branch_id }: Fields, m
 const drawersWith = async (queries: Queries, place: Fields, move: Move): Promise<ShopRecord[]> =>
   (await readMoved(queries, place, [move])).map(drawer => ({ ...drawer, ...entriesOf(drawer, move) }))
 
-/**
- * What moves have left in all drawers of a branch together, below 0 where more has gone out than has come in; whether any
- * drawer has taken it, who says that it lacks it and who that its bill has ended where it was taken.
- */
-export async function sumsOfMoves(queries: Queries, place: Fields, moves: readonly Move[]) {
+/** Of one move, in all drawers of a branch together. */
+export interface MovedSum {
+  /** In cents by method, below 0 where more has gone out than has come in. */
+  left: Map<string, number>
+  isTaken: boolean
+  /** Who says that his drawer lacks it. */
+  claimants: Set<unknown>
+  /** Who says that its bill has ended where it was taken. */
+  enders: Set<unknown>
+}
+
+export async function sumsOfMoves(
+  queries: Queries,
+  place: Fields,
+  moves: readonly Move[],
+): Promise<Map<string, MovedSum>> {
   const sums = new Map(
-    moves.map(move => [
+    moves.map((move): [string, MovedSum] => [
       move.join(),
-      { cents: 0, isTaken: false, claimants: new Set<unknown>(), enders: new Set<unknown>() },
+      { left: new Map(), isTaken: false, claimants: new Set(), enders: new Set() },
     ]),
   )
   const sumOfEntry = (entry: CashEntry) => sums.get(moveOf(entry).join())
+  const add = (entry: CashEntry, method: string, cents: number) => {
+    const left = sumOfEntry(entry)?.left
+    left?.set(method, (left.get(method) ?? 0) + cents)
+  }
   const pause = pauses()
   for (const drawer of await readMoved(queries, place, moves)) {
     await pause()
-    for (const entry of countedEntries(drawer, 'cash_ins')) {
-      const sum = sumOfEntry(entry)
-      if (sum) sum.cents += movedCents({ cash_ins: [entry] })
+    // What goes in or out is cash, whatever else it is called.
+    for (const entry of countedEntries(drawer, 'cash_ins'))
+      add(entry, 'cash', movedCents({ cash_ins: [entry] }))
+    for (const entry of readCashEntries(drawer.other_takings)) {
+      const method = normalizePaymentMethod(entry.method)
+      // No drawer expects cash that stands there, nor what comes with the goods.
+      if (method !== 'cash' && !isPaidWithGoods(method)) add(entry, method, readCents(entry.amount))
     }
     for (const entry of readCashEntries(drawer.cash_ins)) {
       const sum = sumOfEntry(entry)
       if (sum) sum.isTaken = true
     }
     for (const entry of readCashEntries(drawer.cash_outs)) {
-      const sum = sumOfEntry(entry)
-      sum?.claimants.add(entry.sent_by ?? entry.created_by)
-      if (sum) sum.cents += movedCents({ cash_outs: [entry] })
+      add(entry, 'cash', movedCents({ cash_outs: [entry] }))
+      sumOfEntry(entry)?.claimants.add(entry.sent_by ?? entry.created_by)
     }
     for (const entry of readCashEntries(drawer.ended_parts)) {
       const sum = sumOfEntry(entry)
@@ -263,18 +281,8 @@ export async function sumsOfMoves(queries: Queries, place: Fields, moves: readon
 
 /** What drawers have taken in all for edits of a bill, in cents by method. */
 export async function takenForEdits(queries: Queries, bill: Fields): Promise<Map<string, number>> {
-  const taken = new Map<string, number>()
-  const add = (method: string, cents: number) => taken.set(method, (taken.get(method) ?? 0) + cents)
-  for (const drawer of await drawersWith(queries, bill, ofEdits(bill))) {
-    // What goes in or out is cash, whatever else it is called.
-    add('cash', movedCents(drawer))
-    for (const entry of readCashEntries(drawer.other_takings)) {
-      const method = normalizePaymentMethod(entry.method)
-      // No drawer expects cash that stands there, nor what comes with the goods.
-      if (method !== 'cash' && !isPaidWithGoods(method)) add(method, readCents(entry.amount))
-    }
-  }
-  return taken
+  const move = ofEdits(bill)
+  return (await sumsOfMoves(queries, bill, [move])).get(move.join())?.left ?? new Map()
 }
 
 /**
