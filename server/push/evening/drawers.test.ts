@@ -886,6 +886,16 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'a part payment that is said to be the change which somebody has put in',
+    'Taken at another drawer, but in none',
+    async ({ change, close, sell, entry }) => {
+      await change('REG-1', { cash_ins: [entry('k', 'Change from the safe')] })
+      await sell('A1')
+      await change('REG-1', { cash_outs: [entry('k-ended', 'Part payment taken at another drawer')] })
+      await close('REG-1', { closing_cash: 86_000 })
+    },
+  ],
+  [
     'takings of a drawer that was taken up again, whose next close books nothing',
     'Not in the accounts',
     async ({ closeWithTakings, sellAgain }) => {
@@ -1163,6 +1173,16 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
+    'cash that goes from one open drawer into the next, for bills that nobody has edited',
+    'Drawer REG-1 "Edited bill #A1"',
+    async ({ sell, open, change, close, entry }) => {
+      await sell('A1')
+      await change('REG-1', { cash_outs: [entry('o', 'Edited bill #A1')] })
+      await open('REG-2', { cash_ins: [entry('o', 'Edited bill #A1')] })
+      await close()
+    },
+  ],
+  [
     'what an edit is said to have brought into another drawer, which lists none of it',
     'Drawer REG-1 "Edited bill #A1"',
     async ({ sell, change, close, entry }) => {
@@ -1399,6 +1419,27 @@ test.each(['before', 'after'])(
     ])
   },
 )
+
+test('what two tills have each given back for one bill is told as that, and accuses neither of another thing', async () => {
+  const { push, open, change, close, closeWithTakings, entry, stored, evening } = await shopWithDrawer()
+  await closeWithTakings({ closed_at: inHours(-0.4), total_sales_count: 1 })
+  const entity_id = (await stored('sales'))[0]?.id
+  for (const [number, total_amount, minute] of [
+    ['REG-2', 35_000, -20],
+    ['REG-3', 25_000, -10],
+  ] as const) {
+    const moved = { ...entry(number, 'Edited bill #A1', minute / 60), amount: 85_000 - total_amount }
+    await open(number, { opening_balance: 86_000, cash_outs: [moved] })
+    await change('REG-1', { cash_ins: [moved] })
+    const client_timestamp = inHours(minute / 60)
+    const data = { total_amount, original_bill_data: { edited_at: client_timestamp } }
+    await push({ entity: 'sale', action: 'update', entity_id, client_timestamp, data })
+    await close(number, { closing_cash: 86_000 - moved.amount })
+  }
+  const titles = (await evening()).map(({ title }) => title.split(' · ')[0])
+  expect(titles).toContain('Cash out for a bill that was edited at two tills')
+  expect(titles).not.toContain('Taken at another drawer, but in none')
+})
 
 test('a drawer that is taken up again and closed without a count takes nothing out of its account', async () => {
   const { by, recount, closeWithTakings, close, evening, storedWithFirst } = await shopWithDrawer()

@@ -178,12 +178,17 @@ async function findLacking(queries: Queries, halves: readonly Half[], span: Span
     const moves = new Map(known.map(half => [moveOf(half.entry).join(), half]))
     const entries = [...moves.values()].map(({ entry }) => entry)
     const sums = await sumsOfMoves(queries, first.drawer, entries.map(moveOf))
-    const bills = groupBy(await findOfNoDrawer(queries, span, first.drawer, entries), one => one.reason)
+    const bills = groupBy(await findEdited(queries, span, first.drawer, entries), one => one.reason)
     for (const [move, { drawer, entry }] of moves) {
       const sum = sums.get(move)
       if (!sum) continue
       const edited = bills.get(String(entry.reason)) ?? []
-      const cents = sumOf(edited, bill => bill.dueCents) - (sum.left.get('cash') ?? 0)
+      const isOfEdit = moveOf(entry)[0] === 'reason'
+      const cents = Math.max(
+        sumOf(edited, bill => bill.dueCents) - (sum.left.get('cash') ?? 0),
+        // From one open drawer into the next it could go for ever.
+        isOfEdit ? sum.outCents - sumOf(edited, bill => bill.movedCents) : 0,
+      )
       if (cents <= 0) continue
       // Then whoever has told of the payment has kept it.
       const [part] = sum.isTaken ? [] : await findPartPayments(queries, drawer, [moveOf(entry)[1]])
@@ -201,17 +206,18 @@ async function findLacking(queries: Queries, halves: readonly Half[], span: Span
   return { lacking, givenBack }
 }
 
-/** Of a bill that no drawer has sold, that of an online order, say. */
 interface Edited {
   /** Under which drawers list its edits. */
   reason: string
   /** What drawers should have of its cash, by what the bill says. */
   dueCents: number
+  /** How much its edits may have taken out of drawers. */
+  movedCents: number
   /** How much less is paid for it now: it may have been paid ahead, by bank, say. */
   aheadCents: number
 }
 
-async function findOfNoDrawer(
+async function findEdited(
   queries: Queries,
   span: Span,
   { business_id, branch_id }: ShopRecord,
@@ -229,23 +235,42 @@ async function findOfNoDrawer(
   )
   const edited: Edited[] = []
   for (const bill of bills) {
-    if (wasSoldAtRegister(bill)) continue
+    const reason = reasonOfEdit(bill.sale_number)
+    const changes = [totalOf, cashOf].map(centsOf => changesOf(bill, centsOf))
+    // A till that has not heard of an earlier edit starts from the first sum.
+    const sumOfChanges = (changed: (cents: number) => number) =>
+      Math.max(
+        ...changes.map(all =>
+          sumOf(all, ({ before, after }) =>
+            Math.max(changed(after - before), changed(after - (all[0]?.before ?? 0))),
+          ),
+        ),
+      )
+    if (wasSoldAtRegister(bill)) {
+      // What one drawer takes the other one lacks.
+      edited.push({ reason, dueCents: 0, movedCents: sumOfChanges(Math.abs), aheadCents: 0 })
+      continue
+    }
     // What an edit has raised first had to come in.
     const loweredBy = (centsOf: (row: Row) => number) => {
       const changes = changesOf(bill, centsOf)
       return Math.max(0, (changes[0]?.before ?? 0) - (changes.at(-1)?.after ?? 0))
     }
-    const reason = reasonOfEdit(bill.sale_number)
+    const movedCents = sumOfChanges(cents => Math.max(0, -cents))
+    // What was ordered online may have been paid otherwise.
     if (await isOfOrder(queries, bill)) {
-      const dueCents = bill.deleted_at ? 0 : withCash(bill).cents
-      edited.push({ reason, dueCents, aheadCents: loweredBy(paidCentsOf) })
+      const dueCents = bill.deleted_at ? 0 : cashOf(bill)
+      edited.push({ reason, dueCents, movedCents, aheadCents: loweredBy(paidCentsOf) })
     }
     // Of a new one nobody has heard that its money is in no drawer: there may have been none.
     else if (!isWithin(span, bill.created_no))
-      edited.push({ reason, dueCents: -loweredBy(row => withCash(row).cents), aheadCents: 0 })
+      edited.push({ reason, dueCents: -loweredBy(cashOf), movedCents, aheadCents: 0 })
   }
   return edited
 }
+
+const cashOf = (row: Row) => withCash(row).cents
+const totalOf = (bill: Row) => readCents(bill.total_amount)
 
 /** Nobody can give back what was still to come with the goods. */
 const paidCentsOf = (bill: Row) =>

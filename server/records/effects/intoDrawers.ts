@@ -9,6 +9,7 @@ import {
   entryKeyOf,
   movedCents,
   movedUntil,
+  PART_PAYMENT,
   partKeyOf,
   readCashEntries,
   reasonOfEdit,
@@ -200,9 +201,15 @@ export function moveOf(entry: CashEntry): Move {
     : ['local_id', partKeyOf(String(entry.local_id || entryKeyOf(entry)))]
 }
 
+/** Change from the safe, say, was put in for no bill: nothing that goes out for one can be that. */
+const paidForBills = (drawer: ShopRecord) =>
+  countedEntries(drawer, 'cash_ins').filter(
+    ({ reason }) => reason === PART_PAYMENT || reason?.startsWith(reasonOfEdit('')),
+  )
+
 /** What a drawer lists of a move. Which part payments have ended only its whole lists tell. */
 export function entriesOf(drawer: ShopRecord, move: Move) {
-  const counted = { ...drawer, cash_ins: countedEntries(drawer, 'cash_ins') }
+  const counted = { ...drawer, cash_ins: paidForBills(drawer) }
   return changeEntries(counted, entries => entries.filter(entry => isOfMove(entry, move)))
 }
 
@@ -228,6 +235,8 @@ const drawersWith = async (queries: Queries, place: Fields, move: Move): Promise
 export interface MovedSum {
   /** In cents by method, below 0 where more has gone out than has come in. */
   left: Map<string, number>
+  /** All cash that has gone out, whatever came in. */
+  outCents: number
   isTaken: boolean
   /** Who says that his drawer lacks it. */
   claimants: Set<unknown>
@@ -243,7 +252,7 @@ export async function sumsOfMoves(
   const sums = new Map(
     moves.map((move): [string, MovedSum] => [
       move.join(),
-      { left: new Map(), isTaken: false, claimants: new Set(), enders: new Set() },
+      { left: new Map(), outCents: 0, isTaken: false, claimants: new Set(), enders: new Set() },
     ]),
   )
   const sumOfEntry = (entry: CashEntry) => sums.get(moveOf(entry).join())
@@ -255,8 +264,7 @@ export async function sumsOfMoves(
   for (const drawer of await readMoved(queries, place, moves)) {
     await pause()
     // What goes in or out is cash, whatever else it is called.
-    for (const entry of countedEntries(drawer, 'cash_ins'))
-      add(entry, 'cash', movedCents({ cash_ins: [entry] }))
+    for (const entry of paidForBills(drawer)) add(entry, 'cash', movedCents({ cash_ins: [entry] }))
     for (const entry of readCashEntries(drawer.other_takings)) {
       const method = normalizePaymentMethod(entry.method)
       // No drawer expects cash that stands there, nor what comes with the goods.
@@ -267,8 +275,11 @@ export async function sumsOfMoves(
       if (sum) sum.isTaken = true
     }
     for (const entry of readCashEntries(drawer.cash_outs)) {
-      add(entry, 'cash', movedCents({ cash_outs: [entry] }))
-      sumOfEntry(entry)?.claimants.add(entry.sent_by ?? entry.created_by)
+      const cents = movedCents({ cash_outs: [entry] })
+      add(entry, 'cash', cents)
+      const sum = sumOfEntry(entry)
+      if (sum) sum.outCents -= cents
+      sum?.claimants.add(entry.sent_by ?? entry.created_by)
     }
     for (const entry of readCashEntries(drawer.ended_parts)) {
       const sum = sumOfEntry(entry)
