@@ -710,6 +710,19 @@ test.each([
   },
 )
 
+test('a held bill whose payment has the name of other money takes none of that out of its drawer', async () => {
+  const { update, register, push } = await openDrawer()
+  const safe = { local_id: 'safe', amount: 100, created_at: minutesAgo(9) }
+  await update('a', { cash_ins: [{ ...safe, reason: 'Change from the safe' }] })
+  const partial_payments = [{ ...safe, amount: 150, method: 'cash', register_number: 'REG-1' }]
+  const held = { entity: 'held_bill', local_id: 'held' } as const
+  await push([{ ...held, action: 'create', data: { total: 500, payments: { partial_payments } } }])
+  await push([{ ...held, ...retrieved }])
+  const end = { ...safe, local_id: 'safe-ended', reason: PART_PAYMENT, created_at: minutesAgo(0) }
+  await update('a', { ended_parts: [end] })
+  expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(200)
+})
+
 test('what is taken without naming a branch lies in that of whoever took it, wherever he has signed in', async () => {
   const { server, businessId, branchId, push, stored } = await openDrawer()
   const { owner: by } = await newShop(server)

@@ -5,6 +5,7 @@ import {
   countedEntries,
   endKeyOf,
   mergeCashEntries,
+  PART_PAYMENT,
   partKeyOf,
   readCashEntries,
 } from '../../../common/register/registerCash'
@@ -155,7 +156,11 @@ async function listParts(records: RecordWriter, bill: ShopRecord, held_until: st
     )
     const entry = { ...partEntryOf(part), ...(isEnded && { held_until }) }
     const list = entry.method === 'cash' ? 'cash_ins' : 'other_takings'
-    const others = readCashEntries(drawer[list]).filter(({ local_id }) => local_id !== part.local_id)
+    const others = readCashEntries(drawer[list]).flatMap(one => {
+      if (one.local_id !== part.local_id) return one
+      // Other money of that name stays, under another one.
+      return one.reason === PART_PAYMENT ? [] : { ...one, local_id: `${one.local_id}+` }
+    })
     const marks = marksOf(records, drawer, part.sent_by ?? bill.sent_by ?? bill.created_by)
     const entries = mergeCashEntries(others, [{ ...entry, ...marks }])
     const countedIn = (entries: unknown) => cashCentsOf(countedEntries({ ...drawer, [list]: entries }, list))
