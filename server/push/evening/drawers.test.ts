@@ -1802,3 +1802,54 @@ test('goods that were paid back are told until they are in stock again, whatever
     'Refund R5 for 2 × Wrapping more than were sold',
   ])
 })
+
+test('goods are paid back with their share of what was paid for the bill, whatever it calls itself', async () => {
+  const { push, pushAsOwner, edit, evening } = await shopWithDrawer()
+  const create = (entity: string, local_id: string, data: object): Sent => ({
+    ...{ entity, action: 'create', local_id, data: { ...data } },
+  })
+  const repair = (local_id: string, price = 15_000) => ({
+    ...{ local_id, product_name: local_id, is_quick_item: true, quantity: 1, unit_price: price },
+    line_total: price,
+  })
+  const sell = (local_id: string, total_amount: number, items: object[], more = {}) =>
+    push({ ...sale(0, 1, { sale_number: local_id, total_amount, items, ...more }), local_id })
+  const refund = async (local_sale_item_id: string, amount: number) => {
+    const refund_number = `of ${local_sale_item_id}`
+    await push(create('refund', refund_number, { refund_number, amount, payment_method: 'cash' }))
+    const item = { local_refund_id: refund_number, local_sale_item_id, quantity: 1, line_total: amount }
+    await push(create('refund_item', `item ${refund_number}`, item))
+  }
+  /** Sells something with this discount, and gives the line that hands it in. */
+  const tokenOf = async (sale_item_local_id: string, discount_amount = 0) => {
+    const id = `token of ${sale_item_local_id}`
+    const sold = `bill of ${sale_item_local_id}`
+    await sell(sold, 10_000 - discount_amount, [repair(sale_item_local_id, 10_000)], { discount_amount })
+    const products = [{ sale_item_local_id, quantity: 1, line_total: 10_000 }]
+    const paid = { amount: 10_000, paid_amount: 10_000 - discount_amount }
+    await push(create('exchange_token', id, { token_id: id, local_sale_id: sold, ...paid, products }))
+    return { exchange_token_id: id, is_exchange_return: true, line_total: -10_000 }
+  }
+  await sell('A', 5000, [repair('watch'), await tokenOf('phone')], { is_exchange: true })
+  await refund('watch', 15_000)
+  await pushAsOwner({ entity: 'sale', action: 'delete', local_id: 'A' })
+  await sell('B', 15_000, [repair('lamp'), repair('fan')], { discount_amount: 15_000 })
+  await refund('lamp', 7500)
+  await sell('C', -4000, [await tokenOf('pan', 5000), repair('lid', 2000)])
+  expect(await evening()).toEqual([])
+
+  await refund('fan', 15_000)
+  await sell('D', 100, [repair('clock')], { discount_amount: 14_900, is_exchange: true })
+  await refund('clock', 15_000)
+  await sell('E', 15_000, [repair('radio')])
+  await refund('radio', 15_000)
+  await edit('E', 100)
+  await sell('F', -8000, [await tokenOf('pot', 5000), repair('cover', 2000)])
+  const told = (await evening()).flatMap(({ body }) => body.split(' · ').at(-1)?.split(', '))
+  expect(told).toEqual([
+    'Bill F which pays out Rs. 4,000 too much',
+    'Refund of clock for goods of Rs. 100',
+    'Refund of radio for goods of Rs. 100',
+    'Refund of fan for goods of Rs. 7,500',
+  ])
+})

@@ -16,10 +16,18 @@ import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
+import { tokensOn } from '../../records/effects/exchangeTokens'
 import { isUnpaidOrder, UNPAID_ORDER } from '../../records/effects/intoDrawers'
-import { productsOf, ROUNDED_CENTS, refundItems, sellsVoucher } from '../../records/effects/returns'
+import {
+  linesOfSale,
+  productsOf,
+  ROUNDED_CENTS,
+  refundItems,
+  sellsVoucher,
+} from '../../records/effects/returns'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecords, numberIn, type RecordRow, toRecord } from '../../records/read'
+import { worthOfTokens } from './findUnderpaid'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
 
 type NewRow = RecordRow & { kind: string; created_no: number }
@@ -38,16 +46,15 @@ const MOST_WITH_TAX = 1.25
 /** Tills pay back a little more where a bill has a charge and a discount. */
 const ROUNDED_TIMES = 1.01
 
-/** What may be paid back for goods of a bill that had cost as much, with its tax. */
-function mostBack(bill: ShopRecord, soldCents: number): number {
-  // What was handed in on it had been taxed on another one.
-  if (bill.is_exchange) return soldCents * MOST_WITH_TAX
-  // Also before an edit.
-  const most = [bill, Object(bill.original_bill_data)].map(one => {
-    const [total, tax] = [readCents(one.total_amount), Math.max(0, readCents(one.tax_amount))]
-    return Math.min(total, total > tax ? (soldCents * total) / (total - tax) : soldCents)
-  })
-  return Math.round(Math.max(0, ...most))
+/** What may be paid back for goods of a bill that had cost as much: their share of what was paid for all of it. */
+async function mostBack(queries: Queries, bill: ShopRecord, soldCents: number): Promise<number> {
+  const lines = await linesOfSale(queries, bill.business_id, bill.id)
+  const tokens = tokensOn(lines).length > 0 ? await worthOfTokens(queries, bill.business_id, [bill]) : []
+  const handedIn = sumOf([...tokens.values()], ({ leftCents, paidShare }) => leftCents * paidShare)
+  const goods = sumOf(lines, line => Math.max(0, lineValueCents(line)))
+  // An edit may have taken it off the bill.
+  const share = goods > 0 ? Math.min(1, soldCents / goods) : 0
+  return Math.max(0, Math.round(share * (readCents(bill.total_amount) + handedIn)))
 }
 
 /** Money and tokens for goods that are not in stock again: no count will ever miss them. */
@@ -61,12 +68,19 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
     span[0],
     goods.flatMap(one => describe(one).products.map(({ id }) => id)),
   )
+  const billIds = new Set(goods.flatMap(one => describe(one).billId ?? []))
+  const allBills = byIds(await findRecords(queries, 'sales', span[0], [...billIds]))
+  // Its refund was right as long as the bill stood, and owners have heard who took that away.
+  const isDeletedSince = ({ created_no }: NewRow, billId: number | null) => {
+    const bill = allBills.get(Number(billId))
+    return Boolean(bill?.deleted_at) && Number(bill?.deleted_no) > created_no
+  }
   const taken: Stray[] = await findWithoutRefund(queries, span)
   const unshelvedItems = returns.filter(
     ({ row, goods }) =>
       row.kind === 'refund_items' &&
       isWithin(span, row.created_no) &&
-      goods.some(one => describe(one).unshelved),
+      goods.map(describe).some(one => one.unshelved && !isDeletedSince(row, one.billId)),
   )
   const excessOf = await readExcess(
     queries,
@@ -101,17 +115,16 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
     )
     const byBill = groupBy(described, one => one.billId)
     const ids = [...byBill.keys()].flatMap(id => id ?? [])
-    const bills = await findRecords(queries, 'sales', span[0], ids)
+    const bills = ids.flatMap(id => allBills.get(id) ?? [])
     // What names no line is worth what it costs now, if a shelf can miss it.
     let worth =
       MOST_WITH_TAX *
       sumOf(byBill.get(null) ?? [], one => (one.products[0] ? toCents(one.price * one.quantity) : 0))
     for (const bill of bills) {
-      const sold = byBill.get(bill.id) ?? []
-      worth += mostBack(
-        bill,
-        sumOf(sold, one => one.soldCents),
-      )
+      const soldCents = sumOf(byBill.get(bill.id) ?? [], one => one.soldCents)
+      worth += isDeletedSince(row, bill.id)
+        ? soldCents * MOST_WITH_TAX
+        : await mostBack(queries, bill, soldCents)
     }
     const paid = readCents(row.data.amount)
     if (paid > worth * ROUNDED_TIMES)

@@ -145,13 +145,13 @@ function missingCentsOf(
   })
 }
 
-function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missingCents: number): Stray[] {
+function underpaid({ lines, ...row }: Sold, tokens: Map<string, Worth>, missingCents: number): Stray[] {
   const bill = toRecord<'sales'>(row)
   // What was voided is for nobody to pay. A total of 0 is no reason: the goods are gone all the same.
   if (!isReportableSale({ ...bill, total_amount: 1 })) return []
   const total = readCents(bill.total_amount)
   const asked = Math.max(0, total) - Math.max(0, readCents(bill.tax_amount))
-  const handedIn = new Set<string>()
+  const handedIn = new Map<string, number>()
   const values = sumOf(lines ?? [], line => Math.max(0, lineValueCents(line)))
   const onBill = sumOf(lines ?? [], line => {
     const cents = lineValueCents(line)
@@ -166,10 +166,10 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
     }
     if (cents < 0 && !takesStock(line)) {
       const token = `${plainText(line.exchange_token_id)} ${bill.local_id}`
-      const left = tokens.get(token) ?? 0
-      const taken = Math.min(left, -cents)
-      tokens.set(token, left - taken)
-      handedIn.add(token)
+      const worth = tokens.get(token) ?? { leftCents: 0, paidShare: 1 }
+      const taken = Math.min(worth.leftCents, -cents)
+      worth.leftCents -= taken
+      handedIn.set(token, (handedIn.get(token) ?? 0) + taken)
       return -taken
     }
     // Before its own discount, which is part of the bill's.
@@ -188,7 +188,14 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, number>, missing
   const discount = isCountedSale(bill) ? Math.max(0, readCents(bill.discount_amount)) : 0
   // What a token pays out buys nothing, too. With tax, that is more than its goods had cost.
   const isPaidOut = total < 0 && handedIn.size > 0
-  const paidOut = isPaidOut ? -total - sumOf([...handedIn], token => tokens.get(token) ?? 0) : 0
+  const leftCents = sumOf([...handedIn.keys()], token => tokens.get(token)?.leftCents ?? 0)
+  // Nor has anybody paid the discount that its goods had.
+  const discounted = sumOf(
+    [...handedIn],
+    ([token, taken]) => taken * (1 - (tokens.get(token)?.paidShare ?? 1)),
+  )
+  const share = Math.max(0, -onBill) / (sumOf([...handedIn.values()], taken => taken) || 1)
+  const paidOut = isPaidOut ? -total - leftCents + Math.round(discounted * share) : 0
   const cents = goods - asked - discount + paidOut
   if (cents <= ROUNDED_CENTS) return []
   const [worth, price, excess] = [goods, asked, cents].map(sum => formatRupeesCompact(toRupees(sum)))
@@ -218,12 +225,18 @@ async function findEarlierUse(queries: Queries, { business_id, local_id, lines }
     .join(', ')
 }
 
+interface Worth {
+  leftCents: number
+  /** Of its price, where its goods had a discount. */
+  paidShare: number
+}
+
 /** What each token was worth on the bill that it was spent on. Goods that no bill has sold pay for nothing. */
-async function worthOfTokens(
+export async function worthOfTokens(
   queries: Queries,
   businessId: number,
-  bills: readonly Sold[],
-): Promise<Map<string, number>> {
+  bills: readonly Pick<RecordRow, 'local_id'>[],
+): Promise<Map<string, Worth>> {
   const ids = bills.flatMap(({ local_id }) => local_id ?? [])
   const tokens = await queries.query<{ name: string; worth: unknown; paid: unknown }>(
     `select concat_ws(' ', lower(data->>'token_id'), data->>'spent_on') as name,
@@ -233,5 +246,11 @@ async function worthOfTokens(
         and (data->>'sale_id' is not null or data->>'taken_off_by' is not null)`,
     [businessId, ids],
   )
-  return new Map(tokens.map(({ name, worth, paid }) => [name, Math.max(readCents(worth), readCents(paid))]))
+  return new Map(
+    tokens.map(({ name, worth, paid }) => {
+      const [price, paidCents] = [worth, paid ?? worth].map(readCents) as [number, number]
+      const leftCents = Math.max(price, paidCents)
+      return [name, { leftCents, paidShare: leftCents > 0 ? paidCents / leftCents : 1 }]
+    }),
+  )
 }
