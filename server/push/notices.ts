@@ -27,6 +27,7 @@ import type { Fields } from '../records/effects/effects'
 import { isListed } from '../records/effects/listed'
 import { centsOfReplacedEdit, isEditedTwice } from '../records/effects/replacedEdit'
 import type { Notice } from './deliver'
+import { isSameName } from './evening/findOpened'
 import { changedMoney, MONEY_RECORDS, type Names, sumOfMoney, supplierOf, whoseMoney } from './moneyRecords'
 
 /** A record that a device has made, or changed from what it was `before`. */
@@ -260,9 +261,17 @@ const isPaidOut = ({ from_account_id, from_account_local_id }: Fields) =>
 function ofLedger(entry: ShopRecord, { names, timeZone, sender }: Surroundings): Told[] {
   const day = text(entry.date).slice(0, 10)
   const isOfToday = day === formatBusinessDateYmd(Date.now(), timeZone)
-  const parts = [money(entry.amount), text(entry.type), ...whoseMoney('transactions', entry, names)]
+  const status = plainText(entry.status)
+  // A cancelled one has paid nobody.
+  const parts = [money(entry.amount), text(entry.type), status !== 'completed' && status]
+  const whose = whoseMoney('transactions', entry, names)
   return [
-    ['expenses', 'Ledger entry', 'accounts', [...parts, !isOfToday && named('dated', day), `by ${sender}`]],
+    [
+      'expenses',
+      'Ledger entry',
+      'accounts',
+      [...parts, ...whose, !isOfToday && named('dated', day), `by ${sender}`],
+    ],
   ]
 }
 
@@ -306,9 +315,13 @@ const PAYEES: Readonly<Record<string, string>> = { salary: 'employee_id', 'suppl
 /** Only what is linked comes off his pay, or off what a supplier gets. */
 const linked = (name: string, isLinked: unknown) => (isLinked ? name : `${name} (not in your lists)`.trim())
 
+/** Of another category nothing comes off, though it may be called nearly as one of these. */
 function payeeOf({ category, vendor_name }: Fields, name: string, names: Names): string {
   const field = PAYEES[plainText(category)]
-  return linked(firstText(name, vendor_name), !field || names[field])
+  const payee = firstText(name, vendor_name)
+  if (field) return linked(payee, names[field])
+  const isLikePaid = payee || Object.keys(PAYEES).some(paid => isSameName(category, paid))
+  return isLikePaid ? `${payee} (on nobody's account)`.trim() : ''
 }
 
 // biome-ignore format: one to a line, as a table

@@ -407,6 +407,8 @@ test('the owner hears on whom money is booked, whomever else a record names', as
     ['Salary · Rs. 40 · Nimal', create('expense', { category: 'Salary', amount: 40, supplier_id: soap, ...lent })],
     ['Nimal · Rs. 50', create('employee_loan', { total_amount: 50, ...lent })],
     ['Supplier Payment · Rs. 70 · Lanka Soap (on no list)', create('expense', { category: 'Supplier Payment', amount: 70, supplier_id: other })],
+    // With two blanks it is another category.
+    ["Supplier  Payment · Rs. 75 · Lanka Soap (on nobody's account)", create('expense', { category: 'Supplier  Payment', amount: 75, supplier_id: soap })],
     ['Nimal (not in your lists) · Rs. 60 · 2024-01-02', create('salary_payment', { advance_payment: 60, employee_name: 'Nimal', created_at: '2024-01-02T06:00:00Z' })],
   ]
   await passEvening()
@@ -2108,23 +2110,31 @@ test('a salary out of a drawer that comes off no pay is told, however it writes 
   const passEvening = eveningsOf(server)
   const nimal = create('employee', { full_name: 'Nimal' })
   const his = { employee_id: (await push([nimal])).new_ids[String(nimal.local_id)] }
-  const payments = [{ advance_payment: 501 }, { advance_payment: 503, loan_id: 7 }].map(paid =>
-    create('salary_payment', { ...his, ...paid }),
-  )
-  const { new_ids } = await push(payments, { by })
-  const [id, ofLoan] = payments.map(({ local_id }) => new_ids[String(local_id)])
+  const payments = [
+    { advance_payment: 501 },
+    { advance_payment: 503, loan_id: 7 },
+    { advance_payment: 504, branch_id: 7 },
+  ].map(paid => create('salary_payment', { ...his, ...paid }))
+  const { new_ids } = await push(payments)
+  const [id, ofLoan, ofOtherBranch] = payments.map(({ local_id }) => new_ids[String(local_id)])
   for (const [amount, salary_payment_ref, category] of [
     [501, `${id}.0`, 'Salary'],
     [500, id, 'Salary'],
     [502, null, 'Salary\t'],
     [503, ofLoan, 'Salary'],
+    [504, ofOtherBranch, 'Salary'],
   ]) {
     await push([create('expense', { ...his, category, amount, salary_payment_ref })], { by })
     await passEvening()
   }
   await passEvening()
   const told = phone.messages.filter(({ title }) => String(title).startsWith('Salary that comes off no pay'))
-  expect(told.map(({ body }) => String(body).split(' · ')[0])).toEqual(['Rs. 500', 'Rs. 502', 'Rs. 503'])
+  expect(told.map(({ body }) => String(body).split(' · ')[0])).toEqual([
+    'Rs. 500',
+    'Rs. 502',
+    'Rs. 503',
+    'Rs. 504',
+  ])
 })
 
 test('whoever arrives after what a till has sent of him changes none of it', async () => {

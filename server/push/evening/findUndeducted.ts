@@ -2,6 +2,7 @@ import { readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import { firstText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
+import { isOfOtherBranch } from '../../records/effects/find'
 import { findRecords, type RecordRow, toRecord } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
 
@@ -31,7 +32,9 @@ export async function findUndeducted(queries: Queries, span: Span): Promise<Stra
     // Whoever has deleted it since was told by himself.
     const isThere = payment && !(payment.deleted_at && Number(payment.deleted_no ?? 0) < row.created_no)
     // What pays back his loan is no advance on top of it.
-    const isHis = isThere && !payment.loan_id && String(payment.employee_id) === String(expense.employee_id)
+    const isOfHim = isThere && String(payment.employee_id) === String(expense.employee_id)
+    // Each branch has its own payments.
+    const isHis = isOfHim && !payment.loan_id && !isOfOtherBranch(payment, expense)
     const sum = readCents(expense.amount)
     const deducted = isHis ? Math.min(sum, leftCents.get(paymentId) ?? 0) : 0
     leftCents.set(paymentId, (leftCents.get(paymentId) ?? 0) - deducted)

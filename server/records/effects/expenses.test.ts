@@ -166,6 +166,9 @@ test('whoever corrects what a supplier got from the drawer corrects what its clo
     { type: 'Income', amount: 300 },
     { type: 'Payment', amount: 300, supplier_id: 7, supplier_name: 'Mills' },
   ])
+  const nameless = { ...late, category: 'Supplier Payment', supplier_id: 7, amount: 40 }
+  await push([{ ...create('expense', nameless), local_id: 'nameless' }])
+  expect((await stored('transactions')).at(-1)).toMatchObject({ type: 'Payment', amount: 40, supplier_id: 7 })
   expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })
 

@@ -123,9 +123,10 @@ async function bookPaid(records: RecordWriter, register: ShopRecord, id: string,
   await bookLatePayment(records, register, { [paid.kind]: [paymentOf(id, paid)] })
 }
 
+/** Owners hear the name that his id has, whatever the expense says. */
 export const paymentOf = (id: string, { cents, payee }: Paid): DrawerPayment => ({
   ...{ id, cents },
-  payee: payee.id && payee.name ? payee : null,
+  payee: payee.id ? payee : null,
 })
 
 /** A till without a network has closed the drawer, and did not know what others had sold into it or paid from it. */
