@@ -100,6 +100,20 @@ test('after a recall only the difference is booked, however often it happens', (
     'Expense 400 3> Total Wallet · Corrected',
   ])
   expect(rowsOf({ ...corrected, register: recalled(last, corrected, 25_000) }, 25_000)).toEqual([])
+
+  // What the bank has not kept of goods that came back is not missing later.
+  const returned = { ...more, takings: { ...more.takings, card: 3333.33 } }
+  expect(rowsOf({ ...returned, register: last }, 25_000)).toEqual(['Expense 1965 3> Total Card · Corrected'])
+  expect(rowsOf({ ...returned, register: recalled(last, returned, 25_000) }, 25_000)).toEqual([])
+})
+
+test('a first commission takes nothing off what was booked without one', () => {
+  const free = [method('card', 'Card', BANK)]
+  const facts = { ...quiet, methods: free, takings: { card: 5000 } }
+  const close_postings = bookedAfter(day.register, planClose({ ...day, ...facts }, 0))
+  const later = { ...facts, register: { ...day.register, close_postings }, takings: { card: 5100 } }
+  const methods = [method('card', 'Card', BANK, { commission_percent: 2.5 })]
+  expect(rowsOf({ ...later, methods }, 0)).toEqual(['Income 97.5 >3 Total Card · Commission 2.5% (Rs 2.50)'])
 })
 
 test('what a recalled drawer has paid leaves the account that had it', () => {

@@ -111,12 +111,13 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
   const keptBefore = sumOf(keys, key => bookedCents(facts, commissionKey(key)))
   const grossBefore = bookedBefore + keptBefore
   // What was booked at another commission stays as it is.
-  const isOther = keptBefore > 0 && Math.abs(commissionCentsOf(grossBefore, percent) - keptBefore) > 1
+  const isOther = Math.abs(commissionCentsOf(grossBefore, percent) - keptBefore) > 1
   const keptCents = isOther
     ? keptBefore + commissionCentsOf(grossCents - grossBefore, percent)
     : commissionCentsOf(grossCents, percent)
   const cents = grossCents - keptCents - bookedBefore
-  const income = { key: `income:${code}`, method: toLedgerPaymentMethod(code) }
+  const commissionCents = keptCents - keptBefore
+  const income = { key: `income:${code}`, method: toLedgerPaymentMethod(code), commissionCents }
   // A bill was corrected after the close, or more was paid back than came in.
   if (cents < 0)
     return {
@@ -126,14 +127,12 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
       fromAccountId: linkedAccountId(method),
       text: `Total ${method.method_name} · ${bookedBefore > 0 ? 'Corrected' : 'Refunded'}`,
     }
-  const commissionCents = Math.max(0, keptCents - keptBefore)
   const commission =
     commissionCents > 0 ? ` · Commission ${percent}% (Rs ${plainRupees(commissionCents)})` : ''
   return {
     ...income,
     type: 'Income',
     cents,
-    commissionCents,
     toAccountId: linkedAccountId(method),
     text: `Total ${method.method_name}${commission}`,
   }
