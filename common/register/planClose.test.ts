@@ -116,6 +116,12 @@ test('a first commission takes nothing off what was booked without one', () => {
   expect(rowsOf({ ...later, methods }, 0)).toEqual(['Income 97.5 >3 Total Card · Commission 2.5% (Rs 2.50)'])
 })
 
+test('where the ledger says what earlier closes have booked, a commission is taken off once', () => {
+  const register = { ...day.register, close_postings: { 'income:card': 4875 } }
+  const methods = [method('card', 'Card', BANK, { commission_percent: 2.5 })]
+  expect(rowsOf({ ...quiet, register, methods, takings: { card: 5000 } }, 0)).toEqual([])
+})
+
 test('what a recalled drawer has paid leaves the account that had it', () => {
   const register = { opening_balance: 1000 }
   const plain = {

@@ -75,7 +75,8 @@ export function bookedAfter(register: RegisterSession, postings: readonly Postin
   }
   for (const { key, type, cents, commissionCents } of postings) {
     add(key, type === 'Expense' ? -cents : cents)
-    if (commissionCents) add(commissionKey(key), commissionCents)
+    // Also 0: what has cost none will cost none later.
+    if (commissionCents !== undefined) add(commissionKey(key), commissionCents)
   }
   return booked
 }
@@ -110,8 +111,9 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
   const bookedBefore = sumOf(keys, key => bookedCents(facts, key))
   const keptBefore = sumOf(keys, key => bookedCents(facts, commissionKey(key)))
   const grossBefore = bookedBefore + keptBefore
-  // What was booked at another commission stays as it is.
-  const isOther = Math.abs(commissionCentsOf(grossBefore, percent) - keptBefore) > 1
+  // What was booked at another commission stays as it is. Entries of the ledger name none.
+  const isKnown = keys.some(key => commissionKey(key) in bookedOf(facts.register))
+  const isOther = isKnown && Math.abs(commissionCentsOf(grossBefore, percent) - keptBefore) > 1
   const keptCents = isOther
     ? keptBefore + commissionCentsOf(grossCents - grossBefore, percent)
     : commissionCentsOf(grossCents, percent)

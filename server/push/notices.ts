@@ -122,6 +122,12 @@ export const wordsOfGivenBack = (sale: ShopRecord, names: Names) =>
     })
     .join(' + ')
 
+/** What a long name pushes out of sight, the sum of all ways has told before. */
+const partsOfGivenBack = (sale: ShopRecord, names: Names): Part[] => {
+  const isSplit = Object.keys(splitPaymentAmount(sale.payment_method, sale.total_amount)).length > 1
+  return [isSplit && money(toRupees(-readCents(sale.total_amount))), wordsOfGivenBack(sale, names)]
+}
+
 function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroundings): Told[] {
   const bill = named('Bill', text(sale.sale_number))
   const by = byWhom(text(sale.cashier_name), surroundings)
@@ -145,8 +151,8 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   // The refund itself is told of, if there is one.
   if (isRefundReceipt(sale) && !surroundings.linkedName) {
     const of = named('of bill', text(sale.refund_original_sale_number))
-    const sum = wordsOfGivenBack(sale, surroundings.names)
-    return [['refunds', 'Refund', 'reports', [bill, sum, of, forToken, by]]]
+    const sums = partsOfGivenBack(sale, surroundings.names)
+    return [['refunds', 'Refund', 'reports', [bill, ...sums, of, forToken, by]]]
   }
   if (isRefundReceipt(sale)) return []
   const methods = methodsOf(sale.payment_method)
@@ -160,7 +166,7 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
       'refunds',
       'Refund',
       'reports',
-      [bill, wordsOfGivenBack(sale, surroundings.names), forToken, by],
+      [bill, ...partsOfGivenBack(sale, surroundings.names), forToken, by],
     ])
   const creditCents = creditCentsOf({ ...sale, payments: sent.payments })
   if (creditCents > 0)

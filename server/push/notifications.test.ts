@@ -813,6 +813,7 @@ test('cash that leaves a drawer is told with who took it and whose drawer it was
 test.each([
   ['cash', 'Rs. 150 cash'],
   ['credit_sale', 'Rs. 150 off the debt of Asha'],
+  ['{"card":1,"cash":149}', 'Rs. 150 · Rs. 1 card + Rs. 149 cash'],
 ])('a token that pays for no new goods is told as a refund, by %s', async (payment_method, way) => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'cashier')
@@ -2114,15 +2115,17 @@ test('a salary out of a drawer that comes off no pay is told, however it writes 
     { advance_payment: 501 },
     { advance_payment: 503, loan_id: 7 },
     { advance_payment: 504, branch_id: 7 },
+    { advance_payment: 505, created_at: daysFromNow(-40) },
   ].map(paid => create('salary_payment', { ...his, ...paid }))
   const { new_ids } = await push(payments)
-  const [id, ofLoan, ofOtherBranch] = payments.map(({ local_id }) => new_ids[String(local_id)])
+  const [id, ofLoan, ofOtherBranch, ofOtherMonth] = payments.map(({ local_id }) => new_ids[String(local_id)])
   for (const [amount, salary_payment_ref, category] of [
     [501, `${id}.0`, 'Salary'],
     [500, id, 'Salary'],
     [502, null, 'Salary\t'],
     [503, ofLoan, 'Salary'],
     [504, ofOtherBranch, 'Salary'],
+    [505, ofOtherMonth, 'Salary'],
   ]) {
     await push([create('expense', { ...his, category, amount, salary_payment_ref })], { by })
     await passEvening()
@@ -2134,6 +2137,7 @@ test('a salary out of a drawer that comes off no pay is told, however it writes 
     'Rs. 502',
     'Rs. 503',
     'Rs. 504',
+    'Rs. 505',
   ])
 })
 

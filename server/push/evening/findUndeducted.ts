@@ -1,7 +1,9 @@
 import { readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import { firstText } from '../../../common/text/cleanText'
+import { getApiDateTimeMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
+import { DAY_MS } from '../../records/effects/closeFigures'
 import { isOfOtherBranch } from '../../records/effects/find'
 import { findRecords, type RecordRow, toRecord } from '../../records/read'
 import { isWithin, type Span, type Stray, type Strays } from './strays'
@@ -33,8 +35,11 @@ export async function findUndeducted(queries: Queries, span: Span): Promise<Stra
     const isThere = payment && !(payment.deleted_at && Number(payment.deleted_no ?? 0) < row.created_no)
     // What pays back his loan is no advance on top of it.
     const isOfHim = isThere && String(payment.employee_id) === String(expense.employee_id)
+    // That of a month which was paid long ago comes off no other. Tills date both alike.
+    const isOfNow =
+      isOfHim && getApiDateTimeMs(payment.created_at) > getApiDateTimeMs(expense.created_at) - DAY_MS
     // Each branch has its own payments.
-    const isHis = isOfHim && !payment.loan_id && !isOfOtherBranch(payment, expense)
+    const isHis = isOfNow && !payment.loan_id && !isOfOtherBranch(payment, expense)
     const sum = readCents(expense.amount)
     const deducted = isHis ? Math.min(sum, leftCents.get(paymentId) ?? 0) : 0
     leftCents.set(paymentId, (leftCents.get(paymentId) ?? 0) - deducted)
