@@ -54,7 +54,8 @@ export function endWorkLater(work: Work, end = () => {}): void {
 
 /** What a request still begins beside its answer holds nothing that it has read. */
 export function endAnswered(request: Work): void {
-  request.isAnswered = true
+  // Its own way to end would keep the request, with all that was sent: a notice may wait for its device for an hour.
+  Object.assign(request, { isAnswered: true, end: () => {} })
   endWork(request)
 }
 

@@ -17,8 +17,17 @@ import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
 import { listRecords, type RecordRow, toRecord } from '../records/read'
 import { changesPay, payNotices } from './attendance'
-import { announceDeed, announceRename } from './deeds'
-import { listRecipients, MORE, NEWS_FOR_MS, type Notice, type Recipient, tellRecipients } from './deliver'
+import { announceDeeds, type Deed, renamed } from './deeds'
+import {
+  listRecipients,
+  MORE,
+  MOST_WAITING,
+  NEWS_FOR_MS,
+  type Notice,
+  noteFault,
+  type Recipient,
+  tellRecipients,
+} from './deliver'
 import { NAMED_BY, namesOther, readNames, readStaff } from './named'
 import { cashierOf, type Happening, isToldLate, mayBeNews, noticesOf, wordsOfGivenBack } from './notices'
 import { isReceiptOf, knowsUnpaid, takeRefundOf, withoutTold } from './refunds'
@@ -34,6 +43,17 @@ const isGone = ({ record, before }: Happening) => Boolean(before && !before.dele
 export const keepToTell = (happenings: readonly Happening[]): Happening[] =>
   hold(happenings.filter(one => isToTell(one) || isGone(one) || (one.kind === 'employees' && one.before)))
 
+/** What no list shows any more, nor the cash of it that a drawer expects; and who has another name. */
+function deedsOf(one: Happening): Deed[] {
+  const { kind, record, before } = one
+  if (kind === 'employees' && before) return renamed(...[record, before].map(getEmployeeDisplayName))
+  const gone = (title: string, ...facts: string[]) => (isGone(one) ? [{ title, facts, page: 'reports' }] : [])
+  if (kind === 'cash_registers') return gone('Drawer deleted', String(record.register_number))
+  return kind === 'sales'
+    ? gone('Bill deleted', String(record.sale_number), formatRupeesCompact(record.total_amount))
+    : []
+}
+
 /**
  * Called after the commit with what was really written by somebody's session, so never for a change that came again. No
  * till waits for it.
@@ -44,24 +64,12 @@ export function announce(
   senderId: number,
   happenings: Happening[],
 ): void {
-  for (const one of happenings) {
-    const { kind, record, before } = one
-    if (kind === 'employees' && before) {
-      const [name, was] = [record, before].map(getEmployeeDisplayName)
-      announceRename(ground, businessId, senderId, name, was)
-    }
-    // No list has them any more, nor does a drawer expect their cash.
-    if (!isGone(one)) continue
-    const tell = (title: string, ...facts: string[]) =>
-      announceDeed(ground, businessId, senderId, title, facts, 'reports')
-    if (kind === 'sales')
-      tell('Bill deleted', String(record.sale_number), formatRupeesCompact(record.total_amount))
-    if (kind === 'cash_registers') tell('Drawer deleted', String(record.register_number))
-  }
+  // As many as devices keep: the others are gone before somebody has told of them.
+  const deeds = happenings.flatMap(deedsOf).slice(0, MOST_WAITING + 1)
+  announceDeeds(ground, businessId, senderId, deeds)
   const news = new Set(happenings.filter(isToTell))
   letGo(happenings.filter(one => !news.has(one)))
-  if (news.size > 0)
-    tellOwners(ground, businessId, senderId, [...news]).catch(error => console.error('notifications', error))
+  if (news.size > 0) tellOwners(ground, businessId, senderId, [...news]).catch(noteFault)
 }
 
 const UNREADABLE: Notice = {
@@ -84,7 +92,7 @@ async function tellOwners(
   businessId: number,
   senderId: number,
   happenings: Happening[],
-): Promise<void> {
+): Promise<unknown> {
   let [recipients, notices]: [Recipient[], Notice[]] = [[], []]
   try {
     await takeTurn(presentAsker(), async () => {
@@ -95,7 +103,7 @@ async function tellOwners(
   } finally {
     if (letGo(happenings)) notices.push(MORE)
   }
-  await tellRecipients(ground, recipients, notices)
+  return tellRecipients(ground, recipients, notices)
 }
 
 async function writeNotices(

@@ -7,9 +7,16 @@ import type { Session } from '../accounts/sessions'
 import type { Ground } from '../http/ground'
 import { findPersonName } from '../records/effects/firstSum'
 import type { Shop } from '../shopfront/shop'
-import { listRecipients, type Notice, tellRecipients } from './deliver'
+import { listRecipients, type Notice, noteFault, tellRecipients } from './deliver'
 
-/** What somebody does in the office to money or people that no record of a till tells. Owners know their own. */
+/** What somebody has done in the office to money or people that no record of a till tells. */
+export interface Deed {
+  title: string
+  facts: string[]
+  page: string
+}
+
+/** Owners know their own. */
 export function announceDeed(
   ground: Ground,
   businessId: number,
@@ -19,30 +26,38 @@ export function announceDeed(
   page: string,
   sender?: string,
 ): void {
+  const read = async () => {
+    const facts = await deed
+    return facts ? [{ title, facts, page }] : []
+  }
+  announceDeeds(ground, businessId, personId, read(), sender)
+}
+
+/** The same of a whole push, which may bring tens of thousands: each by itself would read all devices anew. */
+export function announceDeeds(
+  ground: Ground,
+  businessId: number,
+  personId: number,
+  deeds: Deed[] | Promise<Deed[]>,
+  sender?: string,
+): void {
   const { database } = ground
   const tell = async () => {
-    const parts = await deed
-    if (!parts) return
-    if ((await findMemberById(database, personId, businessId))?.role === 'owner') return
+    const done = await deeds
+    if (done.length === 0 || (await findMemberById(database, personId, businessId))?.role === 'owner') return
     const by = `by ${firstText(sender ?? (await findPersonName(database, personId)), 'somebody')}`
-    const notice = { title, body: [...parts, by].join(' · '), url: `?page=${page}` }
-    await tellRecipients(ground, await listRecipients(database, businessId), [notice])
+    const notices = done.map(({ title, facts, page }) => ({
+      ...{ title, body: [...facts, by].join(' · ') },
+      url: `?page=${page}`,
+    }))
+    return tellRecipients(ground, await listRecipients(database, businessId), notices)
   }
-  tell().catch(error => console.error('notifications', error))
+  tell().catch(noteFault)
 }
 
 /** With a letter that looks alike, somebody passes for a colleague in all that owners read of him. */
-export function announceRename(
-  ground: Ground,
-  businessId: number,
-  senderId: number,
-  name = '',
-  was = '',
-  sender?: string,
-): void {
-  if (name !== was)
-    announceDeed(ground, businessId, senderId, 'Staff renamed', [name, `was ${was}`], 'staff', sender)
-}
+export const renamed = (name = '', was = ''): Deed[] =>
+  name === was ? [] : [{ title: 'Staff renamed', facts: [name, `was ${was}`], page: 'staff' }]
 
 /** Looks how an account is called, and gives what tells its new name in every shop of that person. */
 export async function noteName(ground: Ground, senderId: number, personId: number): Promise<() => void> {
@@ -56,9 +71,10 @@ export async function noteName(ground: Ground, senderId: number, personId: numbe
       [personId],
     )
     // His own new name would say that a colleague has done it.
-    for (const { business_id } of places) announceRename(ground, business_id, senderId, name, was, sender)
+    for (const { business_id } of places)
+      announceDeeds(ground, business_id, senderId, renamed(name, was), sender)
   }
-  return () => void tell().catch(error => console.error('notifications', error))
+  return () => void tell().catch(noteFault)
 }
 
 const SIGNS_IN_WITH = [
@@ -94,9 +110,9 @@ export async function noteSignIn(
     if (!isOwn && (await findMemberById(database, person.id, businessId))?.role === 'owner') return
     const by = !isOwn && `by ${firstText(await findPersonName(database, person.id))}`
     const body = [firstText(now.full_name, now.username), ...news, by].filter(Boolean).join(' · ')
-    await tellRecipients(ground, recipients, [{ title: 'Sign-in changed', body, url: '?page=staff' }])
+    return tellRecipients(ground, recipients, [{ title: 'Sign-in changed', body, url: '?page=staff' }])
   }
-  return () => void tell().catch(error => console.error('notifications', error))
+  return () => void tell().catch(noteFault)
 }
 
 const ORDER_NEWS = {
@@ -129,5 +145,5 @@ export function announceOrder(
 export function tellManagers(ground: Ground, businessId: number, notice: Notice): void {
   listRecipients(ground.database, businessId)
     .then(recipients => tellRecipients(ground, recipients, [notice]))
-    .catch(error => console.error('notifications', error))
+    .catch(noteFault)
 }

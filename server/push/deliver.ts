@@ -79,7 +79,7 @@ const sealInTurn = turns(1)
 
 /** What waits for each device, by its address. */
 const waiting = new Map<string, { notices: Notice[]; told?: Promise<void> }>()
-const MOST_WAITING = 200
+export const MOST_WAITING = 200
 export const MORE: Notice = {
   title: 'Much more has happened',
   body: 'Too much came at once to tell all of it here. Please look through the lists of today.',
@@ -87,41 +87,52 @@ export const MORE: Notice = {
 }
 const MOST_FAILURES = 3
 
-/** Each device gets what its person wants, in order. One that does not answer holds up no other. */
-export async function tellRecipients(
-  ground: Ground,
-  recipients: Recipient[],
-  notices: Notice[],
-): Promise<void> {
-  await Promise.all(
-    recipients.map(recipient => {
+/** By itself: a function within others would keep all that they know until the last device has heard. */
+export const noteFault = (error: unknown) => console.error('notifications', error)
+
+/**
+ * Each device gets what its person wants, in order. One that does not answer holds up no other, nor does whoever waits for it
+ * keep the list of all: what comes next may have filled its queue again before that is empty.
+ */
+export function tellRecipients(ground: Ground, recipients: Recipient[], notices: Notice[]): Promise<unknown> {
+  return Promise.all(
+    recipients.flatMap(recipient => {
       const wanted = completePreferences(recipient.preferences)
-      return tellInTurn(
-        ground,
-        recipient,
-        notices.filter(one => !one.notification_type || wanted[one.notification_type]),
-      )
+      const news = notices.filter(one => !one.notification_type || wanted[one.notification_type])
+      return tellInTurn(ground, recipient, news) ?? []
     }),
   )
 }
 
-function tellInTurn(ground: Ground, recipient: Recipient, news: Notice[]): Promise<void> {
+/** All devices wait with the same one. */
+const short = new WeakMap<Notice, Notice>()
+function inShort(notice: Notice): Notice {
+  const known = short.get(notice) ?? shortened(notice)
+  short.set(notice, known)
+  return known
+}
+
+/** Nothing where there is no room for any of it. */
+function tellInTurn(ground: Ground, recipient: Recipient, news: Notice[]): Promise<void> | undefined {
   const { endpoint } = recipient
   const queue = waiting.get(endpoint) ?? { notices: [] }
   const { notices } = queue
   const room = Math.max(0, MOST_WAITING - notices.length)
-  notices.push(...news.slice(0, room))
+  // Some have the whole of a text that fills pages.
+  notices.push(...news.slice(0, room).map(inShort))
   if (news.length > room && notices.at(-1) !== MORE) notices.push(MORE)
+  if (room === 0 || news.length === 0) return undefined
 
-  async function tellAll(): Promise<void> {
-    let failures = 0
-    for (let next = notices.shift(); next && failures < MOST_FAILURES; next = notices.shift())
-      failures = (await deliver(ground, recipient, next)) ? 0 : failures + 1
-    waiting.delete(endpoint)
-  }
   waiting.set(endpoint, queue)
-  queue.told ??= tellAll()
+  queue.told ??= tellAll(ground, recipient, notices)
   return queue.told
+}
+
+async function tellAll(ground: Ground, recipient: Recipient, notices: Notice[]): Promise<void> {
+  let failures = 0
+  for (let next = notices.shift(); next && failures < MOST_FAILURES; next = notices.shift())
+    failures = (await deliver(ground, recipient, next)) ? 0 : failures + 1
+  waiting.delete(recipient.endpoint)
 }
 
 /** True when the push service took it, or the Android app will find it. */

@@ -8,12 +8,14 @@ interface Keys {
 }
 
 const OWNER = 'push'
-const known = new WeakMap<Ground['database'], Keys>()
+const known = new WeakMap<Ground['database'], Promise<Keys>>()
 
-/** Made when they are first asked for, and kept for good. */
-export async function readPushKeys(ground: Ground): Promise<Keys> {
-  const keys = known.get(ground.database) ?? (await loadOrMake(ground))
-  known.set(ground.database, keys)
+/** Made when they are first asked for, and kept for good. Hundreds may ask at once, and to open them takes all others' time. */
+export function readPushKeys(ground: Ground): Promise<Keys> {
+  const { database } = ground
+  const keys = known.get(database) ?? loadOrMake(ground)
+  known.set(database, keys)
+  keys.catch(() => known.delete(database))
   return keys
 }
 

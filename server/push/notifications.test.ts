@@ -1,3 +1,6 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { formatNumericDate } from '../../common/time/dateDisplay'
 import { formatBusinessDateYmd } from '../../common/time/time'
@@ -105,6 +108,50 @@ test('what nobody can read any more is told as one, and others hear at once', as
     .poll(() => many.phone.messages.at(-1), PATIENCE)
     .toMatchObject({ title: 'Much more has happened' })
   expect(many.phone.messages.length).toBeLessThan(250)
+})
+
+test('for all that somebody renames in one push the devices of the owners are read once', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'admin')
+  const employee = create('employee', { full_name: 'Kamala' })
+  await push([employee])
+  await expect.poll(() => phone.messages, PATIENCE).toHaveLength(1)
+  const query = vi.spyOn(server.database, 'query')
+  const rename = (n: number): Sent => ({ ...employee, action: 'update', data: { full_name: `Kamala ${n}` } })
+  await push(
+    Array.from({ length: 300 }, (_, n) => rename(n)),
+    { by },
+  )
+  await expect.poll(() => phone.messages.at(-1), PATIENCE).toMatchObject({ title: 'Much more has happened' })
+  expect(
+    query.mock.calls.filter(([sql]) => JSON.stringify(sql).includes('push_subscriptions')).length,
+  ).toBeLessThan(5)
+})
+
+test('a device that hears late keeps nothing in memory but its notices', async () => {
+  let end = () => {}
+  const atTheEnd = new Promise<never>((_, reject) => {
+    end = () => reject(new Error('late'))
+  })
+  const late = () => atTheEnd
+  onTestFinished(() => end())
+  const { owner, push } = await pushingShop({}, { fetchPublic: late })
+  setFlagsFromString('--expose-gc')
+  const heldBytes = async () => {
+    await sleep(500)
+    runInNewContext('gc')()
+    return process.memoryUsage().heapUsed
+  }
+  const service = createPushService()
+  const long = 'x'.repeat(18_000)
+  const tell = async () => {
+    await owner.call('POST', `${PATH}/subscribe`, service.newBrowser().subscription)
+    await push(Array.from({ length: 205 }, (_, n) => create('supplier', { supplier_name: `…${n}${long}` })))
+  }
+  await tell()
+  const before = await heldBytes()
+  for (let n = 0; n < 4; n++) await tell()
+  expect((await heldBytes()) - before).toBeLessThan(30e6)
 })
 
 test('a sign that is cut in two keeps neither a notice nor a new name away, and none turns a notice round', async () => {
