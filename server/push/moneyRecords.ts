@@ -10,7 +10,7 @@ import { KINDS, type Kind, localIdField } from '../../common/records/kinds'
 import { mainDeductionsOf, parseExtraLedgerAccounts } from '../../common/register/methodAccounts'
 import { extractRegisterNumber } from '../../common/register/registers'
 import { normalizePaymentMethod } from '../../common/sale/classification'
-import { firstText, plainText } from '../../common/text/cleanText'
+import { cutText, firstText, plainText } from '../../common/text/cleanText'
 import type { Fields } from '../records/effects/effects'
 import { isListed } from '../records/effects/listed'
 
@@ -29,19 +29,24 @@ interface MoneyRecord {
   countsIn?: (one: Fields) => string[]
 }
 
-/** Both stand there for a cheque, mostly with the same word. */
+/** Notices are cut, and what a long word hides is told to nobody. */
+const inShort = (word: unknown) => cutText(plainText(word), 30)
+/** Both stand there for a cheque, mostly with the same word. One with another letter would only look like "completed". */
 const statusOf = ({ status, cheq_status }: Fields) =>
-  [...new Set([status, cheq_status].map(plainText))].filter(Boolean).join(' ')
+  [...new Set([status, cheq_status].map(inShort))]
+    .filter(Boolean)
+    .map(word => (/^[a-z_ ]+$/.test(word) ? word : 'without a known status'))
+    .join(' ')
 /** As drawers read them. An expense without a method came out of one, a payment went into none. */
 const paidBy = (usual: string) => (one: Fields) => {
   const method = one.payment_method ? normalizePaymentMethod(one.payment_method) : usual
-  return [method.replaceAll('_', ' '), extractRegisterNumber(one)].filter(Boolean).join(' ')
+  return [inShort(method.replaceAll('_', ' ')), extractRegisterNumber(one)].filter(Boolean).join(' ')
 }
 /** Of these categories, expenses come off somebody's pay, or off what a supplier gets. */
 const payOf = ({ category }: Fields) =>
   ['salary', 'supplier payment'].includes(plainText(category)) ? `as ${plainText(category)}` : ''
 const toAccount = ({ cheque_account_number: number }: Fields) => (number ? `to account ${number}` : '')
-const ofLedger = [paidBy(''), ({ type }: Fields) => plainText(type), statusOf, toAccount]
+const ofLedger = [paidBy(''), ({ type }: Fields) => inShort(type), statusOf, toAccount]
 
 const named = (name: string, value: unknown) => (value ? `${name} ${value}` : '')
 

@@ -2105,6 +2105,7 @@ test('whatever makes other money of a record is told with who did it, however la
     ['transaction', income, { amount: '50', customer_name: 'Asha' }, { status: 'Cancelled' }, 'Payment changed: Asha · now Rs. 50 cancelled · was Rs. 50 completed'],
     ['transaction', { ...payment, amount: 60 }, { notes: 'x' }, { status: 'x', cheq_status: 'Completed' }, 'Ledger entry changed: Lanka Soap · now Rs. 60 x completed · was Rs. 60 completed'],
     ['customer_payment', cheque, { notes: 'x' }, { cheq_status: 'Cleared' }, 'Payment changed: Asha · now Rs. 70 cleared · was Rs. 70 bounced'],
+    ['transaction', { ...payment, amount: 65 }, { notes: 'x' }, { status: 'Compl\u0435ted', payment_method: 'x'.repeat(99) }, `Ledger entry changed: Lanka Soap · now Rs. 65 ${'x'.repeat(30)} without a known status · was Rs. 65 cash completed`],
     ['transaction', payment, { status: 'completed' }, { from_account_id: bank }, 'Ledger entry changed: Lanka Soap · now Rs. 50 from Bank · was Rs. 50 from Safe'],
     ['expense', { category: 'Salary', amount: 20, ...his }, { employee_id: idOf(people[0]) }, hers, 'Expense changed: Salary · now Rs. 20 of Nimal · was Rs. 20 of Kamala'],
     ['expense', { category: 'Salary', amount: 21, ...his }, { payment_method: 'Cash' }, { category: 'Tea' }, 'Expense changed: Tea · now Rs. 21 · was Rs. 21 as salary'],
