@@ -6,7 +6,8 @@ test.each([
   [{ method_code: 'Credit_Sale' }, null],
   [{ method_code: 'upi', method_name: 'Mobile UPI' }, 'Mobile Payment'],
   [{ method_code: 'gift_voucher', method_name: 'Gift Voucher' }, 'Other'],
-  [{ method_code: 'other', method_name: 'Cash and Card' }, 'Cash'],
+  // No drawer has its money.
+  [{ method_code: 'ezcash', method_name: 'eZ Cash' }, 'Other'],
 ])('%j pays an account by %s', (method, type) => {
   expect(customerPaymentTypeFor(method)).toBe(type)
 })

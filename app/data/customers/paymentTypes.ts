@@ -3,7 +3,7 @@ import { linkedAccountId } from '../../../common/register/methodAccounts'
 import type { PaymentMethod } from '../registers/methodRules'
 
 const ACCOUNT_PAYMENTS: [type: string, codes: string[], words: string[]][] = [
-  ['Cash', ['cash'], ['cash']],
+  ['Cash', ['cash'], []],
   ['Credit Card', ['card', 'credit_card'], ['card']],
   ['Mobile Payment', ['mobile', 'mobile_payment'], ['mobile']],
   ['Bank Transfer', ['bank_transfer', 'bank'], ['bank']],
