@@ -751,22 +751,28 @@ test('what another till took out before a recall was not there either when the d
   expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(90)
 })
 
-test.each([1, 2])(
-  'a sum that was mistyped before %i recalls and corrected after them leaves nobody short',
-  async recalls => {
-    const { owner, id, push, update, register } = await openDrawer()
+test.each([
+  [1, 94],
+  [2, 94],
+  [1, 10],
+])(
+  'a sum that was mistyped before %i recalls with %i and corrected after them leaves nobody short',
+  async (recalls, cash_count) => {
+    const { owner, id, push, update, register, server, businessId, branchId } = await openDrawer()
+    const by = await hire(server, businessId, branchId, 'cashier')
     const bulbs = { entity: 'expense', local_id: 'bulbs' }
     const data = { amount: 60, cash_register_id: 'REG-1', payment_method: 'cash', created_at: minutesAgo(9) }
     await push([{ ...bulbs, action: 'create', data }])
     const close = { status: 'closed', closing_cash: 94, expected_balance: 40, total_sales_count: 0 }
     for (let n = 0; n < recalls; n++) {
       await update('a', { ...close, closed_at: minutesAgo(5 - n), closed_stretch: null })
-      await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 94 })
+      await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count })
     }
-    expect(await register()).toMatchObject({ recall_cash_adjustment: 54 })
-    await push([{ ...bulbs, action: 'update', data: { amount: 6 } }])
-    await update('a', { ...close, closed_at: minutesAgo(0), closed_stretch: null })
-    expect(await register()).toMatchObject({ recall_cash_adjustment: 0, expected_balance: 94, difference: 0 })
+    expect(await register()).toMatchObject({ recall_cash_adjustment: cash_count - 40 })
+    await push([{ ...bulbs, action: 'update', data: { amount: 6 } }], { by })
+    await update('a', { ...close, closing_cash: cash_count, closed_at: minutesAgo(0), closed_stretch: null })
+    const right = { recall_cash_adjustment: cash_count - 94, expected_balance: cash_count, difference: 0 }
+    expect(await register()).toMatchObject(right)
   },
 )
 

@@ -280,9 +280,11 @@ function shouldHold(
   shownCents?: number,
 ): Pick<CashRegisterFields, 'held_sums'> {
   const { count_changes, recall_cash_adjustment } = closed
-  const { adjustment = recall_cash_adjustment } =
+  const { adjustment = recall_cash_adjustment, missing } =
     readStoredList<CountChange>(count_changes).findLast(isOfRecall) ?? {}
-  const untoldCents = Math.min(0, readCents(adjustment)) - readCents(recall_cash_adjustment)
+  const lessCents = Math.min(0, readCents(adjustment)) - readCents(recall_cash_adjustment)
+  // The close before it has shown that much too much.
+  const untoldCents = Math.min(lessCents, Math.max(0, lessCents + Math.min(0, readCents(missing))))
   const no = records.lastNumber(closed.business_id) + 1
   const now = { no, sum: toRupees(cents + untoldCents) }
   if (shownCents !== undefined) return { held_sums: [{ no, sum: toRupees(shownCents) }, now] }

@@ -160,7 +160,7 @@ test('whoever corrects what a supplier got from the drawer corrects what its clo
   const late = { category: 'Shop Expense', amount: 300, cash_register_id: 'REG-1', payment_method: 'cash' }
   await push([{ ...create('expense', late), local_id: 'late' }])
   const changes = { category: 'Supplier Payment', supplier_id: 7, vendor_name: 'Mills' }
-  for (const data of [changes, { category: 'Shop Expense' }, changes])
+  for (const data of [changes, { category: 'Shop Expense' }, { category: 'Salary' }, changes])
     expect((await push([{ ...edit(data), local_id: 'late' }])).errors).toEqual([])
   expect(await stored('transactions')).toMatchObject([
     { type: 'Income', amount: 300 },

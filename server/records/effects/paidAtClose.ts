@@ -34,7 +34,11 @@ async function correctRows(records: RecordWriter, was: Paid | null, after: ShopR
   })
   const id = String(after.local_id ?? after.id)
   const rows = was ? await rowsOf(records, after) : []
-  if (was && rows.length === 0) return
+  if (was && rows.length === 0) {
+    // Salaries that no account pays are in no book: as a supplier's payment it comes only now.
+    if (is?.kind !== was.kind) await correctRows(records, null, after)
+    return
+  }
 
   const isSameKind = is?.kind === was?.kind
   const cents = is && isSameKind ? is.cents : 0

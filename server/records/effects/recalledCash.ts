@@ -50,10 +50,13 @@ export async function recallAdjustment(records: RecordWriter, register: ShopReco
   const closed = beforeRecall(register)
   const adjustmentTo = ({ expectedBalance }: Pick<RegisterFigures, 'expectedBalance'>) =>
     readCents(recalledWith(closed, register.recall_counted_cash, expectedBalance).recall_cash_adjustment)
-  const cents = adjustmentTo(await figuresAt(timeMs, closed, taken))
+  const known = await figuresAt(timeMs, closed, taken)
+  const cents = adjustmentTo(known)
+  // What the close had found too much may lie in the safe by now.
+  const excessCents = readCents(closed.closing_cash) - readCents(known.expectedBalance)
   // What was too much or missing in that count was a sum that had been mistyped, if it was corrected since.
   const corrected = cents - adjustmentTo(await figuresAt(timeMs, closed, taken, { withCorrections: true }))
-  const explained = Math.max(Math.min(0, cents), Math.min(Math.max(0, cents), corrected))
+  const explained = Math.max(Math.min(0, cents), Math.min(Math.max(0, cents, excessCents), corrected))
   return { recall_cash_adjustment: toRupees(cents - explained) }
 }
 
