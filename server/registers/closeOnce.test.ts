@@ -348,6 +348,33 @@ test('a sum that was mistyped when a drawer was taken up again takes nothing out
   expect(await stored('accounts')).toMatchObject([{ current_balance: 400 }])
 })
 
+test('what a bill has really brought stays in the account, also when it is put right after a recall and a close', async () => {
+  const { owner, push, storedWithFirst: stored } = await pushingShop()
+  const opening = { register_number, opened_at: '2026-03-01T04:00:00.000Z', opening_balance: 1000 }
+  const register: Sent = { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening }
+  const { new_ids } = await push([register])
+  const paid = { total_amount: 400, payment_method: 'card', cash_register_id: register_number }
+  const bill = sale(0, 1, { ...paid, created_at: '2026-03-01T05:00:00.000Z', items: [] })
+  await push([bill])
+  const close = async (closing_cash: number) => {
+    const [drawer] = await stored('cash_registers')
+    const closed = {
+      status: 'closed',
+      closed_at: new Date().toISOString(),
+      closing_cash,
+      total_sales_count: 1,
+    }
+    const data = { ...closed, close_postings: drawer?.close_postings ?? {} }
+    await push([{ ...register, action: 'update', data }])
+  }
+  await close(1400)
+  await owner.call('POST', `/api/v1/cash-registry/${new_ids.reg}/recall`, { cash_count: 1000 })
+  await close(1000)
+  const original_bill_data = { ...paid, edited_at: new Date().toISOString() }
+  await push([{ ...bill, action: 'update', data: { payment_method: 'cash', original_bill_data } }])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 400 }])
+})
+
 test('a corrected count of a closed drawer reaches the account of its cash', async () => {
   const { owner, push, storedWithFirst: stored } = await pushingShop()
   const [account] = await stored('accounts')

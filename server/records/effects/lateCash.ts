@@ -45,8 +45,10 @@ export async function expectLateCash(
     const [changed = register] = isNews
       ? await records.updateAll('cash_registers', [{ record: register, changes }])
       : []
+    // Also a bill that is put right only now tells what a count before the recall had held.
+    const booked = isClosed(register) ? await bookRecalledCash(records, changed) : changed
     if (!isCounted) continue
-    closed.push(await bookRecalledCash(records, changed))
+    closed.push(booked)
     records.postpone(bookUncounted, [register.id])
   }
   return closed
