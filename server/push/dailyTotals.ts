@@ -55,10 +55,20 @@ export async function sendDailyTotals(
       where deleted_at is null and business_id = any($1)`,
     [reached.map(row => row.business_id)],
   )
+  // Thousands of businesses lie in few time zones, and all sales wait while a clock is made for each, every minute.
+  const clocks = new Map<string, { today: string; time: string }>()
+  function clockIn(timeZone: string) {
+    const known = clocks.get(timeZone) ?? {
+      today: formatBusinessDateYmd(now, timeZone),
+      time: now.toLocaleTimeString('en-GB', { timeZone }),
+    }
+    clocks.set(timeZone, known)
+    return known
+  }
   async function tell({ id, timezone, day, last_no, reached_no, looked_no, is_young }: Evening) {
     const timeZone = getBusinessTimeZone(timezone)
-    const today = formatBusinessDateYmd(now, timeZone)
-    if (day === today || now.toLocaleTimeString('en-GB', { timeZone }) < SENT_FROM) return
+    const { today, time } = clockIn(timeZone)
+    if (day === today || time < SENT_FROM) return
     if (waiting.has(id)) return
     waiting.add(id)
     const notices = await takeTurn(founderOf.get(id) ?? '', async () => {

@@ -6,6 +6,7 @@ import {
   type NotificationPreferences,
 } from '../../common/notifications/preferences'
 import { oneOf, prepared, type Queries } from '../database/database'
+import { limitOpenOfEach } from '../http/addressLimit'
 import { fetchPublic } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { turns } from '../http/turns'
@@ -29,7 +30,12 @@ export interface Subscription {
   auth: string | null
 }
 
-export type Recipient = Subscription & { preferences: Partial<NotificationPreferences> | null }
+export type Recipient = Subscription & {
+  preferences: Partial<NotificationPreferences> | null
+  person_id: number
+  /** Who answers for that person. */
+  founder: number
+}
 
 /** What is older than this is no news, for us and for the push service that holds it for a device. */
 export const NEWS_FOR_MS = 24 * 3_600_000
@@ -61,7 +67,8 @@ export async function listRecipients(
   const owners = managers.filter(({ role }) => role === 'owner')
   // The owner comes first, and then everybody's newest device: admins with hundreds of them silence nobody.
   return queries.query<Recipient>(
-    prepared(`select endpoint, p256dh, auth, chosen.preferences from ${LIVE_SUBSCRIPTIONS}
+    prepared(`select endpoint, p256dh, auth, chosen.preferences, people.id as person_id,
+            coalesce(people.founder_id, people.first_id, people.id) as founder from ${LIVE_SUBSCRIPTIONS}
        left join notification_preferences chosen on chosen.person_id = subscription.person_id
       where subscription.person_id ${oneOf('$1', 'bigint')} and subscription.session_id is distinct from $2
       order by subscription.person_id ${oneOf('$3', 'bigint')} desc,
@@ -86,6 +93,26 @@ export const MORE: Notice = {
   url: '?page=reports',
 }
 const MOST_FAILURES = 3
+/** A person has 50 devices. Each new one takes the place of another, for which something may still wait. */
+export const MOST_QUEUES = 100
+const takePlace = limitOpenOfEach(MOST_QUEUES)
+/** The founder himself needs none of them: whatever his staff have there, he is told. */
+const takePlaceOfStaff = limitOpenOfEach(10 * MOST_QUEUES)
+
+/** Gives the function that frees it, or null. */
+function takeQueue({ person_id, founder }: Recipient): (() => void) | null {
+  const leave = takePlace(String(person_id))
+  if (!leave || person_id === founder) return leave
+  const leaveStaff = takePlaceOfStaff(String(founder))
+  if (!leaveStaff) leave()
+  return (
+    leaveStaff &&
+    (() => {
+      leave()
+      leaveStaff()
+    })
+  )
+}
 
 /** By itself: a function within others would keep all that they know until the last device has heard. */
 export const noteFault = (error: unknown) => console.error('notifications', error)
@@ -123,8 +150,12 @@ function tellInTurn(ground: Ground, recipient: Recipient, news: Notice[]): Promi
   if (news.length > room && notices.at(-1) !== MORE) notices.push(MORE)
   if (room === 0 || news.length === 0) return undefined
 
-  waiting.set(endpoint, queue)
-  queue.told ??= tellAll(ground, recipient, notices)
+  if (!queue.told) {
+    const leave = takeQueue(recipient)
+    if (!leave) return undefined
+    waiting.set(endpoint, queue)
+    queue.told = tellAll(ground, recipient, notices).finally(leave)
+  }
   return queue.told
 }
 

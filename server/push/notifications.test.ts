@@ -14,6 +14,7 @@ import { openOnlineShop, orderOf } from '../shopfront/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 import { unique } from '../testing'
 import { sendDailyTotals } from './dailyTotals'
+import { MOST_QUEUES } from './deliver'
 import { eveningNotices, NOT_FOUND } from './evening/eveningNotices'
 import { lookThrough } from './evening/lookThrough'
 
@@ -152,6 +153,30 @@ test('a device that hears late keeps nothing in memory but its notices', async (
   const before = await heldBytes()
   for (let n = 0; n < 4; n++) await tell()
   expect((await heldBytes()) - before).toBeLessThan(30e6)
+})
+
+test('somebody whose devices are ever new ones keeps only so many waiting for their host', async () => {
+  let end = () => {}
+  const atTheEnd = new Promise<never>((_, reject) => {
+    end = () => reject(new Error('late'))
+  })
+  onTestFinished(() => end())
+  const fetchPublic = vi.fn(() => atTheEnd)
+  const { owner, push } = await pushingShop({}, { fetchPublic })
+  const service = createPushService()
+  let former: { endpoint: string }[] = []
+  for (let told = 40; told <= 120; told += 40) {
+    const devices = Array.from({ length: 40 }, () => service.newBrowser().subscription)
+    for (const [n, device] of devices.entries())
+      await owner.call('POST', `${PATH}/subscribe`, { ...device, oldEndpoint: former[n]?.endpoint })
+    former = devices
+    await push([create('supplier', { supplier_name: `Perera ${told}` })])
+    await expect
+      .poll(() => fetchPublic.mock.calls.length, PATIENCE)
+      .toBeGreaterThanOrEqual(Math.min(told, MOST_QUEUES))
+  }
+  await sleep(500)
+  expect(fetchPublic).toHaveBeenCalledTimes(MOST_QUEUES)
 })
 
 test('a sign that is cut in two keeps neither a notice nor a new name away, and none turns a notice round', async () => {

@@ -9,7 +9,7 @@ import {
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Session } from '../accounts/sessions'
-import { answererOf, limitPerMinute } from '../http/addressLimit'
+import { answererOf, limitOpenOfEach, limitPerMinute } from '../http/addressLimit'
 import { isPublicAddress } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -22,6 +22,8 @@ import { toNotice } from './notices'
 const PATH = '/api/v1/notifications'
 const MOST_DEVICES = 50
 const POS_EVENTS_PER_MINUTE = 60
+/** Of one founder. Each waits for up to 50 devices, which may answer late. */
+const MOST_TESTS = 5
 const error = 'This browser gave a push subscription that cannot be used.'
 
 const key = (bytes: number) =>
@@ -54,6 +56,7 @@ const toAnswer = (row?: Chosen) => ({ preferences: completePreferences(row?.pref
 export async function notificationRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
   const mayTell = limitPerMinute(app, POS_EVENTS_PER_MINUTE)
+  const beginTest = limitOpenOfEach(MOST_TESTS)
   const logFault = (fault: unknown) => console.error('notifications', fault)
 
   const devicesOf = (personId: number) =>
@@ -130,9 +133,10 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
     if (!mayTell(`tests of ${answererOf(person)}`)) throw new Refusal(429, TOO_MANY)
     const devices = await devicesOf(person.id)
     if (devices.length === 0) throw new Refusal(409, 'None of your devices has push notifications enabled.')
-    const sent = (await Promise.all(devices.map(device => deliver(ground, device, notice)))).filter(
-      Boolean,
-    ).length
+    const endTest = beginTest(String(answererOf(person)))
+    if (!endTest) throw new Refusal(429, TOO_MANY)
+    const told = await Promise.all(devices.map(device => deliver(ground, device, notice))).finally(endTest)
+    const sent = told.filter(Boolean).length
     if (sent === 0) throw new Refusal(502, 'The push service did not take the message. Please try again.')
     return { sent }
   })

@@ -1,3 +1,6 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
 import { askFor } from '../database/askers'
 import { isContention, type Queries } from '../database/database'
@@ -130,6 +133,25 @@ test('an update keeps what it does not name, unknown fields and the identity', a
     records.update('user_permissions', record, { items: [] }, { keepUpdatedAt: true }),
   )
   expect(stock.updated_at).toBe(updated.updated_at)
+})
+
+test('what was written is forgotten, also while its notice waits behind slow questions', async () => {
+  const { database, shop } = await newShop()
+  const who = ['a person']
+  const slow = askFor(who, () => Promise.all([1, 2, 3, 4].map(() => database.query('select pg_sleep(2)'))))
+  const store = async () => {
+    const sent = grantsOf(shop, 1)
+    await askFor(who, () =>
+      writeRecords(database, shop, async records => void (await records.create('user_permissions', sent))),
+    )
+    return new WeakRef(sent)
+  }
+  const sent = await store()
+  await sleep(100)
+  setFlagsFromString('--expose-gc')
+  runInNewContext('gc')()
+  expect(sent.deref()).toBeUndefined()
+  await slow
 })
 
 test('a failure leaves no record and no number, and the next writer goes on', async () => {

@@ -104,16 +104,22 @@ export async function writeRecords<Result>(
     if (isUnreachable(error)) ids.length = 0
     throw error
   })
-  // Outside the transaction: PostgreSQL lets only one transaction with a notice commit at a time. Nobody waits for it,
-  // not even the disk, and a lost one does no harm, since readers also look by themselves.
-  for (const [businessId, lastNo] of written)
-    database
-      .query(prepared(`select set_config('synchronous_commit', 'off', true), pg_notify($1, $2)`), [
-        CHANGES_CHANNEL,
-        `${businessId}:${lastNo}`,
-      ])
-      .catch(() => {})
+  for (const [businessId, lastNo] of written) tellReaders(database, businessId, lastNo)
   return result
+}
+
+/**
+ * Outside the transaction: PostgreSQL lets only one transaction with a notice commit at a time. Nobody waits for it, not even
+ * the disk, and a lost one does no harm, since readers also look by themselves. By itself: it may wait for its turn for
+ * minutes, and a function within `writeRecords` would keep all that was written.
+ */
+function tellReaders(database: Database, businessId: number, lastNo: number): void {
+  database
+    .query(prepared(`select set_config('synchronous_commit', 'off', true), pg_notify($1, $2)`), [
+      CHANGES_CHANNEL,
+      `${businessId}:${lastNo}`,
+    ])
+    .catch(() => {})
 }
 
 /** Tries again while others hold what has to be locked first. What comes after that is done once. */

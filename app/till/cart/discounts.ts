@@ -72,7 +72,9 @@ export async function applyBillDiscountGated(
   )
   const isSameBill = followBill(till)
   if (!isApprovedOn(till.getState().bill, percent, cents)) {
-    if (!(await checkDiscountAllowed(till, percent)) || !isSameBill()) return false
+    // A round sum may come to a little more than was entered.
+    const asked = Math.min(percent, percentOff?.percent ?? percent)
+    if (!(await checkDiscountAllowed(till, asked)) || !isSameBill()) return false
   }
   changeBill(
     till,

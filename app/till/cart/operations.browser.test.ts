@@ -227,6 +227,16 @@ test('a cashier gives discounts up to his limit, also before payment', async () 
   expect(computeBillTotals(till.getState().bill).totalCents).toBe(4000)
 })
 
+test('a cashier may give just as many percent as his limit, also where they come to a round sum', async () => {
+  setGeneralSettings({ roundBillDiscount: true })
+  sellWithoutApprover()
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Radio', 150)))
+  expect(await discountBill(till, { percent: 11 })).toBe(false)
+  expect(await discountBill(till, { percent: 10 })).toBe(true)
+  expect(await ensureCartDiscountsPreApproved(till)).toBe(true)
+  expect(computeBillTotals(till.getState().bill).totalCents).toBe(13_000)
+})
+
 test('what was approved for some goods is asked for again when there are more of them', async () => {
   addToCart(till, product('Soap'))
   expect(await discountBill(till, { percent: 50 })).toBe(true)
