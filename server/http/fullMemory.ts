@@ -108,7 +108,9 @@ export function guardMemory(isShort = isFull, lookEveryMs = LOOK_EVERY_MS): () =
   const timer = setInterval(() => {
     const now = performance.now()
     if (now > restsUntil && isShort()) {
-      restsUntil = now + REST_MS
+      const looked = performance.now()
+      // To clear up gigabytes takes seconds, in which all others wait.
+      restsUntil = looked + Math.max(REST_MS, 4 * (looked - now))
       const largest = findLargest()
       if (largest) console.warn(`The memory was full, and what was under way for ${largest} has ended.`)
       for (const work of underWay) {
