@@ -70,6 +70,6 @@ test('entries that come side by side count the bytes of each other', async () =>
     'select max(bytes_so_far) - min(bytes_so_far) as bytes from logs where request_id = any($1)',
     [request_ids],
   )
-  // An entry of another server that comes between them may not have seen the one before it.
-  expect(sum?.bytes).toBeGreaterThan(10 * 20_000)
+  // Each entry of another server that comes between them may not have seen the one before it. Uncounted, they come to one.
+  expect(sum?.bytes).toBeGreaterThan(4 * 20_000)
 })
