@@ -9,7 +9,7 @@ import { listMemberships } from '../accounts/scope'
 import type { Session } from '../accounts/sessions'
 import type { Queries } from '../database/database'
 import type { rowsForm } from './forms'
-import { linkProducts, RAISED } from './state'
+import { type FileKey, linkProducts, OF_FILE, RAISED } from './state'
 
 const PAGE_ROWS = 30
 const IS_OPEN = `not removed and remaining > ${QUANTITY_TOLERANCE}`
@@ -80,6 +80,15 @@ export async function listFiles(
       : (ofBusiness.get(file.businessId)?.[0]?.id ?? file.branchId)
     return { ...file, branchId, uploaded_at: file.uploaded_at.toISOString() }
   })
+}
+
+/** Items that somebody has taken off a list before all of them had come. */
+export async function countRemoved(queries: Queries, key: FileKey): Promise<number> {
+  const [removed] = await queries.query<{ count: number }>(
+    `select count(*) from import_rows where ${OF_FILE} and removed and remaining > ${QUANTITY_TOLERANCE}`,
+    key,
+  )
+  return removed?.count ?? 0
 }
 
 const FOUND_ROWS = `

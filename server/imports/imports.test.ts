@@ -192,19 +192,28 @@ test('owners hear who has deleted a list of which something was still to come', 
 
   // His own, and one that is done with.
   expect((await remove(await upload(LIST, 'his'), owner)).status).toBe(200)
-  const done = { 'Load:2': { removed: true }, 'Load:3': { removed: true } }
+  const come = (id: string, quantity: number) => ({ receipts: [{ id, quantity }] })
+  const done = { 'Load:2': come('kettles', 100), 'Load:3': come('lamps', 10) }
   await upload(LIST, 'done')
   expect((await remove(await call('PUT', at('/done/state'), { progress: done }))).status).toBe(200)
+  const removed = { 'Load:2': { removed: true }, 'Load:3': { removed: true } }
+  await upload(LIST, 'removed')
+  await remove(await by.call('PUT', at('/removed/state'), { progress: removed }))
   await upload(LIST)
   const half = await receive('first', 100)
   expect((await remove(half)).status).toBe(200)
   expect((await remove(half)).status).toBe(404)
-  const told = {
+  const told = (left: string) => ({
     title: 'Load list deleted',
-    body: `March.xlsx · 1 of 2 items still to come · by ${by.person.username}`,
+    body: `March.xlsx · ${left} · by ${by.person.username}`,
     url: '?page=productImport',
-  }
-  await expect.poll(() => phone.messages, { timeout: 15_000 }).toMatchObject([told])
+  })
+  await expect
+    .poll(() => phone.messages, { timeout: 15_000 })
+    .toMatchObject([
+      told('0 of 2 items still to come · 2 removed before'),
+      told('1 of 2 items still to come'),
+    ])
 })
 
 test('who may see costs and not add products sees the lists, but neither imports, adds nor deletes one', async () => {

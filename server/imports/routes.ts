@@ -17,7 +17,7 @@ import { streamedUpload, uploadedFile } from '../http/streamedUpload'
 import { fairTurns } from '../http/turns'
 import { announceDeed } from '../push/deeds'
 import { findRecord } from '../records/read'
-import { listFiles, listRows, mayReadLists, readReach } from './catalog'
+import { countRemoved, listFiles, listRows, mayReadLists, readReach } from './catalog'
 import { areOfOwnClaims, claimRow, releaseRow } from './claims'
 import { deleteFile, readContent, storeFile, writeWorkbook } from './files'
 import { changeForm, claimForm, fileParams, hasOnlyReceipts, placeForm, releaseForm, rowsForm } from './forms'
@@ -135,11 +135,13 @@ export async function importRoutes(app: FastifyInstance, ground: Ground): Promis
     const key = await managedFile(request)
     const { revision } = z.object({ revision: z.coerce.number().catch(0) }).parse(request.query)
     const file = await findListed(request, key)
+    const removed = await countRemoved(database, key)
     await database.transaction(tx => deleteFile(tx, key, revision))
-    if (file?.remainingItems) {
+    if (file && file.remainingItems + removed > 0) {
       const left = `${file.remainingItems} of ${counted(file.items, 'item')} still to come`
+      const facts = [file.name, left, ...(removed > 0 ? [`${removed} removed before`] : [])]
       const { id } = requireSession(request).person
-      announceDeed(ground, key[0], id, 'Load list deleted', [file.name, left], 'productImport')
+      announceDeed(ground, key[0], id, 'Load list deleted', facts, 'productImport')
     }
     return { success: true }
   })

@@ -2105,6 +2105,29 @@ test('of days that staff add, change or delete, or end for a colleague, owners h
   ])
 })
 
+test('the second stay of a day that gets a card of its own is told with its pay', async () => {
+  const { server, businessId, branchId, push, phone } = await shopWithPhone()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const asha = create('employee', { full_name: 'Asha' })
+  const { advance, ...clocked } = stay(2)
+  const card = create('timecard', { employee_local_id: asha.local_id, ...clocked })
+  await push([asha, card])
+  const change = (data: object): Sent => ({
+    ...{ ...card, action: 'update', data: { ...data } },
+    client_timestamp: '2026-01-02T12:00:00Z',
+  })
+  await push(
+    [
+      change({ clocked_in_again: '2026-01-02T05:00:00Z' }),
+      change({ clock_out: '2026-01-02T04:30:00Z', total_hours: 0.5 }),
+    ],
+    { by },
+  )
+  await expect
+    .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
+    .toContainEqual(expect.stringMatching(/^Asha · now Rs\. \S+ for \d h · was nothing · 2026-01-02 · by /))
+})
+
 test('whatever makes other money of a record is told with who did it, however late, and what says the same is not', async () => {
   const { server, businessId, branchId, push, phone } = await shopWithPhone()
   const by = await hire(server, businessId, branchId, 'manager')

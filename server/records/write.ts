@@ -36,7 +36,8 @@ export type NewRow = { kind: Kind } & NewRecord<'sales'>
 
 export interface Changed {
   kind: Kind
-  before: ShopRecord
+  /** None of what nobody has sent by itself. */
+  before?: ShopRecord
   after: ShopRecord
 }
 
@@ -389,6 +390,11 @@ export class RecordWriter implements Transaction {
       this.changed.set(after.id, { kind, before, after } as Changed) // the compiler cannot see that all have this form
     }
     return edited.map(({ after }) => after as KindRecords[K]) // only fields of the kind were changed
+  }
+
+  /** For owners to hear of a new record that a change of another one has brought. */
+  noteMade(kind: Kind, after: ShopRecord): void {
+    this.changed.set(after.id, { kind, after })
   }
 
   takeChanged(): ReadonlyMap<number, Changed> {

@@ -62,7 +62,8 @@ async function addSecondStay(records: RecordWriter, card: ShopRecord): Promise<v
   const { id, double_local_ids, clocked_in_again, ...stay } = card
   const times = { clock_in: clocked_in_again, clock_out: card.clock_out, total_hours: card.total_hours }
   const pay = await withTruePay(records, card, times)
-  await records.createAll([{ ...stay, ...pay, kind: 'timecards', local_id: newLocalId() }])
+  const made = await records.createAll([{ ...stay, ...pay, kind: 'timecards', local_id: newLocalId() }])
+  for (const one of made) records.noteMade('timecards', one)
 }
 
 /** Several a day are normal, but only one of them is open: two tills may have clocked the same person in. */

@@ -267,12 +267,17 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
 function addConsequences({ records, happened }: Pick<Work, 'records' | 'happened'>, from = happened.length) {
   const own = new Map(happened.slice(from).map(one => [one.record.id, one]))
   const names = new Set([...own.values()].map(({ record }) => String(record.local_id ?? record.id)))
+  const at = records.time.toISOString()
   for (const { kind, before, after } of records.takeChanged().values()) {
+    if (!before) {
+      happened.push({ kind, record: after, sent: after, at })
+      continue
+    }
     const direct = own.get(after.id)
     const isOfExpense = kind === 'transactions' && names.has(String(expenseOf(after)))
     if (isOfExpense || !movesMoney(kind, before, after)) continue
     if (direct) direct.record = after
-    else happened.push({ kind, record: after, before, sent: {}, at: records.time.toISOString() })
+    else happened.push({ kind, record: after, before, sent: {}, at })
   }
 }
 
