@@ -35,7 +35,7 @@ const MODES = {
     button: 'Recall to POS',
     title: 'Recall register',
     about:
-      'Count the cash currently in this drawer. The original opening balance and linked sales stay with this register. Take off what you will enter for an earlier payment: it would count twice.',
+      'Count the cash currently in this drawer. The original opening balance and linked sales stay with this register. Leave out payments that you have yet to enter: they would count twice.',
     count: 'Counted cash (Rs.)',
     note: 'Reason for recall',
     save: 'Recall & open POS',
