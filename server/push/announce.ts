@@ -19,6 +19,7 @@ import { listRecords, type RecordRow, toRecord } from '../records/read'
 import { changesPay, payNotices } from './attendance'
 import { announceDeeds, type Deed, renamed } from './deeds'
 import {
+  forOwners,
   listRecipients,
   MORE,
   MOST_WAITING,
@@ -95,11 +96,12 @@ async function tellOwners(
 ): Promise<unknown> {
   let [recipients, notices]: [Recipient[], Notice[]] = [[], []]
   try {
-    await takeTurn(presentAsker(), async () => {
+    const write = async () => {
       recipients = await listRecipients(ground.database, businessId)
       if (recipients.length > 0)
         notices = await writeNotices(ground.database, businessId, senderId, happenings)
-    })
+    }
+    await forOwners(ground.database, businessId, () => takeTurn(presentAsker(), write))
   } finally {
     if (letGo(happenings)) notices.push(MORE)
   }

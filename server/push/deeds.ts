@@ -7,7 +7,7 @@ import type { Session } from '../accounts/sessions'
 import type { Ground } from '../http/ground'
 import { findPersonName } from '../records/effects/firstSum'
 import type { Shop } from '../shopfront/shop'
-import { listRecipients, type Notice, noteFault, tellRecipients } from './deliver'
+import { forOwners, listRecipients, type Notice, noteFault, tellRecipients } from './deliver'
 
 /** What somebody has done in the office to money or people that no record of a till tells. */
 export interface Deed {
@@ -52,7 +52,7 @@ export function announceDeeds(
     }))
     return tellRecipients(ground, await listRecipients(database, businessId), notices)
   }
-  tell().catch(noteFault)
+  forOwners(database, businessId, tell).catch(noteFault)
 }
 
 /** With a letter that looks alike, somebody passes for a colleague in all that owners read of him. */
@@ -143,7 +143,6 @@ export function announceOrder(
 
 /** Also what an owner has done himself: it may have been somebody at his till, and goes on when that is signed out. */
 export function tellManagers(ground: Ground, businessId: number, notice: Notice): void {
-  listRecipients(ground.database, businessId)
-    .then(recipients => tellRecipients(ground, recipients, [notice]))
-    .catch(noteFault)
+  const tell = async () => tellRecipients(ground, await listRecipients(ground.database, businessId), [notice])
+  forOwners(ground.database, businessId, tell).catch(noteFault)
 }

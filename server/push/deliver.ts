@@ -5,7 +5,9 @@ import {
   type NotificationCategory,
   type NotificationPreferences,
 } from '../../common/notifications/preferences'
-import { oneOf, prepared, type Queries } from '../database/database'
+import { findFounder } from '../accounts/people'
+import { askFor, workerOf } from '../database/askers'
+import { type Database, oneOf, prepared, type Queries } from '../database/database'
 import { limitOpenOfEach } from '../http/addressLimit'
 import { fetchPublic } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
@@ -78,6 +80,20 @@ export async function listRecipients(
   )
 }
 
+/**
+ * What owners are to hear is looked up in the turns of their own shop. In those of whoever has done it, his slow questions about a
+ * shop of his own would put it off by hours.
+ */
+export async function forOwners<Result>(
+  database: Database,
+  businessId: number,
+  lookUp: () => Promise<Result>,
+): Promise<Result> {
+  const shop = `notices of business ${businessId}`
+  const founder = await askFor([shop], () => findFounder(database, businessId), {})
+  return askFor([shop, `founder ${founder}`], lookUp, {})
+}
+
 /** Far more than owners and admins have. */
 const MOST_TOLD = 200
 
@@ -85,7 +101,7 @@ const MOST_TOLD = 200
 const sealInTurn = turns(1)
 
 /** What waits for each device, by its address. */
-const waiting = new Map<string, { notices: Notice[]; told?: Promise<void> }>()
+const waiting = new Map<string, Notice[]>()
 export const MOST_WAITING = 200
 export const MORE: Notice = {
   title: 'Much more has happened',
@@ -119,7 +135,7 @@ export const noteFault = (error: unknown) => console.error('notifications', erro
 
 /**
  * Each device gets what its person wants, in order. One that does not answer holds up no other, nor does whoever waits for it
- * keep the list of all: what comes next may have filled its queue again before that is empty.
+ * keep the list of all: what comes next may have filled its queue again before that is empty. So only the first waits for it.
  */
 export function tellRecipients(ground: Ground, recipients: Recipient[], notices: Notice[]): Promise<unknown> {
   return Promise.all(
@@ -139,24 +155,28 @@ function inShort(notice: Notice): Notice {
   return known
 }
 
-/** Nothing where there is no room for any of it. */
+/**
+ * Its own devices wait for each other. In the turns of whoever has done it, a cashier with slow devices would have his employer
+ * hear of nothing for hours.
+ */
+const inTurnOf = ({ person_id, founder }: Recipient, tell: () => Promise<void>) =>
+  askFor([`notices of ${workerOf([`person ${person_id}`, `founder ${founder}`])}`], tell, {})
+
+/** Nothing where others wait for that device already, or too many devices wait. */
 function tellInTurn(ground: Ground, recipient: Recipient, news: Notice[]): Promise<void> | undefined {
   const { endpoint } = recipient
-  const queue = waiting.get(endpoint) ?? { notices: [] }
-  const { notices } = queue
+  const known = waiting.get(endpoint)
+  const notices = known ?? []
   const room = Math.max(0, MOST_WAITING - notices.length)
   // Some have the whole of a text that fills pages.
   notices.push(...news.slice(0, room).map(inShort))
   if (news.length > room && notices.at(-1) !== MORE) notices.push(MORE)
-  if (room === 0 || news.length === 0) return undefined
+  if (known || news.length === 0) return undefined
 
-  if (!queue.told) {
-    const leave = takeQueue(recipient)
-    if (!leave) return undefined
-    waiting.set(endpoint, queue)
-    queue.told = tellAll(ground, recipient, notices).finally(leave)
-  }
-  return queue.told
+  const leave = takeQueue(recipient)
+  if (!leave) return undefined
+  waiting.set(endpoint, notices)
+  return inTurnOf(recipient, () => tellAll(ground, recipient, notices)).finally(leave)
 }
 
 async function tellAll(ground: Ground, recipient: Recipient, notices: Notice[]): Promise<void> {

@@ -9,12 +9,15 @@ import { hashSecret } from '../accounts/passwords'
 import { joinBusiness, lockPerson } from '../accounts/people'
 import { openSession } from '../accounts/sessions'
 import { acceptInvitation, type Caller, callerOf, hire, newPerson, newShop } from '../accounts/testing'
+import { askFor, presentAsker } from '../database/askers'
+import { askersFor } from '../http/addressLimit'
 import { writeRecords } from '../records/write'
 import { openOnlineShop, orderOf } from '../shopfront/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 import { unique } from '../testing'
 import { sendDailyTotals } from './dailyTotals'
-import { MOST_QUEUES } from './deliver'
+import { tellManagers } from './deeds'
+import { listRecipients, MOST_QUEUES, tellRecipients } from './deliver'
 import { eveningNotices, NOT_FOUND } from './evening/eveningNotices'
 import { lookThrough } from './evening/lookThrough'
 
@@ -177,6 +180,50 @@ test('somebody whose devices are ever new ones keeps only so many waiting for th
   }
   await sleep(500)
   expect(fetchPublic).toHaveBeenCalledTimes(MOST_QUEUES)
+})
+
+test('an owner hears in turns of his own, whoever has done it, and nobody waits for a device that others tell', async () => {
+  const service = createPushService()
+  const askers: string[] = []
+  let isLate = false
+  let end = () => {}
+  const atTheEnd = new Promise<void>(resolve => {
+    end = resolve
+  })
+  onTestFinished(() => end())
+  const fetchPublic: typeof service.take = async (...asked) => {
+    askers.push(presentAsker())
+    if (isLate) await atTheEnd
+    return service.take(...asked)
+  }
+  const { server, owner, businessId, branchId, push } = await pushingShop({}, { fetchPublic })
+  await owner.call('POST', `${PATH}/subscribe`, service.newBrowser().subscription)
+  const guest = await newPerson(server)
+  await owner.call('POST', `/api/v1/branches/branches/${branchId}/access/invite`, {
+    query: guest.person.email,
+    role: 'staff',
+  })
+  await acceptInvitation(guest, branchId)
+  await push([create('expense', { amount: 5000, description: 'Milk' })], { by: guest })
+  await expect.poll(() => askers.length, PATIENCE).toBe(2)
+  expect(new Set(askers)).toEqual(new Set([`notices of person ${owner.person.id}`]))
+
+  const ground = { ...server, fetchPublic }
+  askFor(askersFor(guest.person, null), () => {
+    for (let n = 0; n < 8; n++) server.database.query('select pg_sleep(3)').catch(() => {})
+    tellManagers(ground, businessId, { title: 'News', body: '0' })
+  })
+  await expect.poll(() => askers.length, { timeout: 2500 }).toBe(3)
+
+  isLate = true
+  const tell = async (body: string) =>
+    tellRecipients(ground, await listRecipients(server.database, businessId), [{ title: 'News', body }])
+  const first = vi.fn()
+  void tell('1').then(first)
+  await expect.poll(() => askers.length, PATIENCE).toBe(4)
+  // It would be kept for as long as that device is told of something.
+  await tell('2')
+  expect(first).not.toHaveBeenCalled()
 })
 
 test('a sign that is cut in two keeps neither a notice nor a new name away, and none turns a notice round', async () => {

@@ -170,7 +170,12 @@ async function accountOf(type: string, payment: Payment, records: Records, { bra
   if ((branchScopeId(payment) ?? branch_id) !== branch_id)
     throw new Refusal('This payment was taken in another branch. Change its method there.')
   const methods = listMethods(await records.list('pos_v3_payment_methods'), Number(branch_id))
-  const method = methods.find(one => one.is_active && customerPaymentTypeFor(one) === type)
+  const offered = methods.filter(one => one.is_active && customerPaymentTypeFor(one) === type)
+  if (new Set(offered.map(accountPaidBy)).size > 1)
+    throw new Refusal(
+      `${offered.map(one => one.method_name).join(' and ')} have different accounts. Delete this payment, and take it again at the till.`,
+    )
+  const [method] = offered
   const id = method && accountPaidBy(method)
   const isInAccount = Boolean(payment.account_id || payment.account_local_id)
   const isInDrawer = !isInAccount && normalizePaymentMethod(payment.payment_method) === 'cash'

@@ -136,6 +136,16 @@ test("no correction of a customer's payment takes its money to where no account 
   expect((await stored('customer_payments')).map(one => one.account_id)).toEqual([null, 2])
   await updateCustomerPayment(inCash, { payment_method: 'Credit Card' })
   expect((await stored('customer_payments')).map(one => one.account_id)).toEqual([2, 2])
+
+  const wallet = (id: number) => ({
+    method_code: `w${id}`,
+    method_name: `Wallet ${id}`,
+    ledger_account_id: id,
+  })
+  await fill({ tables: [1, 2].map(id => row('pos_v3_payment_methods', 10 + id, wallet(id))) })
+  await expect(updateCustomerPayment(inCash, { payment_method: 'Other' })).rejects.toThrow(
+    'Wallet 1 and Wallet 2 have different accounts',
+  )
 })
 
 test('what was taken before a close that knew no ledger is never booked', async () => {

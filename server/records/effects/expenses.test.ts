@@ -172,6 +172,25 @@ test('whoever corrects what a supplier got from the drawer corrects what its clo
   expect(await stored('accounts')).toMatchObject([{ current_balance: 0 }])
 })
 
+test('a salary whose drawer is open again turns into a payment of a supplier, which its close will book', async () => {
+  const { push, storedWithFirst: stored } = await pushingShop()
+  const [account] = await stored('accounts')
+  const drawer = { register_number: 'REG-1', cash_register_id: 'REG-1' }
+  const booked = { ...drawer, closed_stretch: 'REG-1@opening', posting_key: 'exp:expense' }
+  const salary = { type: 'Salary', amount: 500, date: '2026-03-01', status: 'Completed' }
+  await push([
+    create('cash_registers', {
+      ...{ ...drawer, status: 'open', recalled_at: '2026-03-01T13:00:00.000Z' },
+      close_postings: { 'exp:expense': 500 },
+    }),
+    create('expense', { ...drawer, category: 'Salary', amount: 500 }),
+    create('transaction', { ...booked, ...salary, from_account_id: account?.id }),
+  ])
+  expect((await push([edit({ category: 'Supplier Payment', supplier_id: 7 })])).errors).toEqual([])
+  expect(await stored('transactions')).toEqual([])
+  expect(await stored('cash_registers')).toMatchObject([{ close_postings: { 'exp:expense': 0 } }])
+})
+
 test.each<[string, Sent['data'][], object[]]>([
   ['is called something else', [{ category: 'Shop Expense' }], [{ type: 'Expense', amount: 400 }]],
   [

@@ -81,7 +81,8 @@ async function correctRows(records: RecordWriter, was: Paid | null, after: ShopR
   const [corrected = register] = was
     ? await records.updateAll('cash_registers', [{ record: register, changes }])
     : []
-  if (is && !(was && isSameKind)) await bookPaid(records, corrected, id, is)
+  // An open one books by itself whom it has paid.
+  if (is && !isOpen && !(was && isSameKind)) await bookPaid(records, corrected, id, is)
 }
 
 /**
