@@ -42,9 +42,8 @@ export function announceDeeds(
   sender?: string,
 ): void {
   const { database } = ground
-  const tell = async () => {
-    const done = await deeds
-    if (done.length === 0 || (await findMemberById(database, personId, businessId))?.role === 'owner') return
+  const tell = async (done: Deed[]) => {
+    if ((await findMemberById(database, personId, businessId))?.role === 'owner') return
     const by = `by ${firstText(sender ?? (await findPersonName(database, personId)), 'somebody')}`
     const notices = done.map(({ title, facts, page }) => ({
       ...{ title, body: [...facts, by].join(' · ') },
@@ -52,7 +51,12 @@ export function announceDeeds(
     }))
     return tellRecipients(ground, await listRecipients(database, businessId), notices)
   }
-  forOwners(database, businessId, tell).catch(noteFault)
+  // Whatever fails in reading them must find somebody who waits for it, or the server ends.
+  const read = async () => {
+    const done = await deeds
+    return done.length > 0 ? forOwners(database, businessId, () => tell(done)) : undefined
+  }
+  read().catch(noteFault)
 }
 
 /** With a letter that looks alike, somebody passes for a colleague in all that owners read of him. */

@@ -148,7 +148,7 @@ export function tellRecipients(ground: Ground, recipients: Recipient[], notices:
 }
 
 /** All devices wait with the same one. */
-const short = new WeakMap<Notice, Notice>()
+const short = new WeakMap<Notice, Notice>([[MORE, MORE]])
 function inShort(notice: Notice): Notice {
   const known = short.get(notice) ?? shortened(notice)
   short.set(notice, known)

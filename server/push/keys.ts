@@ -1,4 +1,5 @@
 import { generateVAPIDKeys } from 'web-push'
+import { forNobody } from '../database/askers'
 import type { Ground } from '../http/ground'
 import { createVault } from '../secrets/vault'
 
@@ -13,7 +14,7 @@ const known = new WeakMap<Ground['database'], Promise<Keys>>()
 /** Made when they are first asked for, and kept for good. Hundreds may ask at once, and to open them takes all others' time. */
 export function readPushKeys(ground: Ground): Promise<Keys> {
   const { database } = ground
-  const keys = known.get(database) ?? loadOrMake(ground)
+  const keys = known.get(database) ?? forNobody(() => loadOrMake(ground))
   known.set(database, keys)
   keys.catch(() => known.delete(database))
   return keys

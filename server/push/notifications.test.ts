@@ -16,7 +16,7 @@ import { openOnlineShop, orderOf } from '../shopfront/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 import { unique } from '../testing'
 import { sendDailyTotals } from './dailyTotals'
-import { tellManagers } from './deeds'
+import { announceDeed, tellManagers } from './deeds'
 import { listRecipients, MOST_QUEUES, tellRecipients } from './deliver'
 import { eveningNotices, NOT_FOUND } from './evening/eveningNotices'
 import { lookThrough } from './evening/lookThrough'
@@ -130,6 +130,17 @@ test('for all that somebody renames in one push the devices of the owners are re
   expect(
     query.mock.calls.filter(([sql]) => JSON.stringify(sql).includes('push_subscriptions')).length,
   ).toBeLessThan(5)
+})
+
+test('what cannot be read to tell of it ends no server', async () => {
+  const { server, businessId } = await shopWithPhone()
+  const [faults, log] = [vi.fn(), vi.spyOn(console, 'error').mockReturnValue()]
+  process.on('unhandledRejection', faults)
+  onTestFinished(() => void process.off('unhandledRejection', faults))
+  const deed = Promise.reject(new Error('The database has gone'))
+  announceDeed(server, businessId, 0, 'Staff account', deed, 'staff')
+  await expect.poll(() => log.mock.calls.length, PATIENCE).toBe(1)
+  expect(faults).not.toHaveBeenCalled()
 })
 
 test('a device that hears late keeps nothing in memory but its notices', async () => {

@@ -90,3 +90,12 @@ test('each discount is asked for once, as it stands', () => {
   expect(approved.lines[1]?.discount_approved_pct).toBe(0)
   expect(maxUnapprovedDiscountPercent({ ...approved, discountCents: 2700 })).toBe(15)
 })
+
+test('a percentage that was allowed stays so where fewer goods make its round sum more of them', () => {
+  const percentOff = { percent: 10, isOfGross: false, isRounded: true, baseCents: 20_000 }
+  const approved = { approvedDiscountPct: 10, approvedDiscountCents: 2000 }
+  const bill = { ...billOf(line('a', { unit_price: 150 }), line('b', { unit_price: 50 })), ...approved }
+  const smaller = removeLine({ ...bill, discountCents: 2000, percentOff }, 'b')
+  expect(computeBillTotals(smaller).totalCents).toBe(13_000)
+  expect(maxUnapprovedDiscountPercent(smaller)).toBe(0)
+})

@@ -244,7 +244,9 @@ function billDiscountPercent({ lines, discountCents }: Bill): number {
 
 /** The highest discount percent on the bill that nobody has approved yet, or 0. */
 export function maxUnapprovedDiscountPercent(bill: Bill): number {
-  const onBill = billDiscountPercent(bill)
+  const percent = billDiscountPercent(bill)
+  // A round sum may come to a little more than was entered, also once some of the goods are gone.
+  const onBill = Math.min(percent, bill.percentOff?.percent ?? percent)
   const onLines = bill.lines
     .filter(line => grossCents(line) > 0 && !isApproved(discountPercent(line), line.discount_approved_pct))
     .map(discountPercent)

@@ -153,8 +153,11 @@ async function findEdited(
         ),
       )
     if (wasSoldAtRegister(bill)) {
+      // A bill that was deleted meanwhile takes no edit, and one that a till has given back to the server lists none.
+      const unlistedCents = bill.deleted_at || bill.is_recovered ? Math.abs(totalOf(bill)) : 0
+      const movedCents = sumOfChanges(Math.abs) + unlistedCents
       // What one drawer takes the other one lacks.
-      edited.push({ reason, dueCents: 0, movedCents: sumOfChanges(Math.abs), aheadCents: 0 })
+      edited.push({ reason, dueCents: 0, movedCents, aheadCents: 0 })
       continue
     }
     // What an edit has raised first had to come in.

@@ -517,6 +517,30 @@ test.each(['before', 'after'])(
   },
 )
 
+test.each(['was deleted before its edit came', 'a till has given back to a server that had lost it'])(
+  'money that went from drawer to drawer for a bill that %s accuses nobody, once',
+  async how => {
+    const { push, pushAsOwner, open, change, close, sell, entry, stored, evening } = await shopWithDrawer()
+    const isLost = how.includes('lost')
+    await sell('A1', isLost ? { is_recovered: true, total_amount: 80_000 } : {})
+    const entity_id = (await stored('sales'))[0]?.id
+    if (!isLost) await pushAsOwner({ entity: 'sale', action: 'delete', entity_id })
+    const moved = (name: string, amount: number) => ({ ...entry(name, 'Edited bill #A1', -0.1), amount })
+    await change('REG-1', { cash_ins: [moved('less', 5000)] })
+    await open('REG-2', { cash_outs: [moved('less', 5000)] })
+    const data = { total_amount: 80_000 }
+    if (!isLost) await push({ entity: 'sale', action: 'update', entity_id, data })
+    await close('REG-2', { closing_cash: -4000 })
+    const isAccused = async () => (await evening()).some(({ title }) => title.startsWith('Taken at another'))
+    expect(await isAccused()).toBe(false)
+
+    await change('REG-1', { cash_ins: [moved('more', 85_000)] })
+    await open('REG-3', { cash_outs: [moved('more', 85_000)] })
+    await close('REG-3', { closing_cash: -84_000 })
+    expect(await isAccused()).toBe(true)
+  },
+)
+
 test('what two tills have each given back for one bill is told as that, and accuses neither of another thing', async () => {
   const { push, open, change, close, closeWithTakings, entry, stored, evening } = await shopWithDrawer()
   await closeWithTakings({ closed_at: inHours(-0.4), total_sales_count: 1 })
