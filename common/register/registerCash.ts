@@ -168,6 +168,11 @@ function withinRoom(entries: CashEntry[]): CashEntry[] {
 /** Under this reason lies what another drawer than that of the sale has taken or given back for an edit. */
 export const reasonOfEdit = (saleNumber: unknown) => `Edited bill #${saleNumber}`
 
+export const isOfEdit = ({ reason }: CashEntry) => String(reason ?? '').startsWith(reasonOfEdit(''))
+
+/** What a drawer lacks since another one has taken it, and not because it went out of the shop. */
+export const isTakenElsewhere = (entry: CashEntry) => entry.reason === TAKEN_ELSEWHERE || isOfEdit(entry)
+
 export const isCardEntry = ({ method }: CashEntry) => String(method ?? '').toLowerCase() === 'card'
 
 /** Less than nothing was never moved: it would hide money that is missing. */

@@ -11,10 +11,9 @@ import {
   entryKeyOf,
   GIVEN_BACK,
   isCardEntry,
+  isTakenElsewhere,
   openingOf,
   readCashEntries,
-  reasonOfEdit,
-  TAKEN_ELSEWHERE,
 } from '../../common/register/registerCash'
 import { isRefundReceipt, splitPaymentAmount } from '../../common/sale/classification'
 import { firstText, plainText } from '../../common/text/cleanText'
@@ -193,10 +192,8 @@ const movedTakings = (happening: Happening) =>
 function newCashOuts(happening: Happening): CashEntry[] {
   const { record } = happening
   const parts = readCashEntries(record.cash_ins)
-  const isMoved = ({ reason }: CashEntry) =>
-    reason === TAKEN_ELSEWHERE || reason?.startsWith(reasonOfEdit(''))
   return [
-    ...addedTo('cash_outs', happening).filter(one => isInTime(one) && !isMoved(one)),
+    ...addedTo('cash_outs', happening).filter(one => isInTime(one) && !isTakenElsewhere(one)),
     ...addedTo('ended_parts', happening)
       .filter(isInTime)
       .flatMap(end => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { hire } from '../../accounts/testing'
 import { type Sent, sale } from '../../sync/push/testing'
 import { eveningNotices } from './eveningNotices'
-import { expectOnly, expectTold, inHours, PART, type Shop, shopWithDrawer } from './testing'
+import { editOf, expectOnly, expectTold, inHours, PART, type Shop, shopWithDrawer } from './testing'
 
 /** What a close finds stays in the drawer: no account gets it. */
 const keepInDrawer = ({ server, businessId }: Shop) =>
@@ -274,11 +274,7 @@ test('two edits from before a count that lacks a little accuse nobody when one a
   const { server, businessId, push, open, change, close, sell, entry, stored } = await shopWithDrawer()
   await sell('A1')
   const [bill] = await stored('sales')
-  const edit = (total_amount: number, minute: number): Sent => {
-    const client_timestamp = inHours(minute / 60)
-    const data = { total_amount, original_bill_data: { edited_at: client_timestamp } }
-    return { entity: 'sale', action: 'update', entity_id: bill?.id, client_timestamp, data }
-  }
+  const edit = editOf(bill)
   await push(edit(55_000, -28))
   await close('REG-1', { closed_at: inHours(-0.4), closing_cash: 51_000, total_sales_count: 1 })
   const moved = [{ ...entry('less', 'Edited bill #A1', -0.45), amount: 15_000 }]

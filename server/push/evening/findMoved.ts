@@ -4,9 +4,10 @@ import type { CashEntry } from '../../../common/records/fields/registers'
 import type { ShopRecord } from '../../../common/records/kinds'
 import {
   isCardEntry,
+  isOfEdit,
+  isTakenElsewhere,
   readCashEntries,
   reasonOfEdit,
-  TAKEN_ELSEWHERE,
 } from '../../../common/register/registerCash'
 import { wasSoldAtRegister } from '../../../common/register/registers'
 import { splitPaymentAmount } from '../../../common/sale/classification'
@@ -39,10 +40,7 @@ export interface Half {
 export function halvesOf(drawer: ShopRecord, span: Span): Half[] {
   const isCounted = isClosed(drawer) && isWithin(span, drawer.closed_no)
   const outs = readCashEntries(drawer.cash_outs).filter(
-    out =>
-      isCounted &&
-      !(out.late_no || out.bill_id || isCardEntry(out)) &&
-      (out.reason === TAKEN_ELSEWHERE || out.reason?.startsWith(reasonOfEdit(''))),
+    out => isCounted && !(out.late_no || out.bill_id || isCardEntry(out)) && isTakenElsewhere(out),
   )
   const ends = readCashEntries(drawer.ended_parts).filter(({ late_no }) =>
     late_no ? isWithin(span, late_no) : isCounted,
@@ -129,9 +127,7 @@ async function findEdited(
   { business_id, branch_id }: ShopRecord,
   entries: readonly CashEntry[],
 ): Promise<Edited[]> {
-  const numbers = entries.flatMap(({ reason }) =>
-    reason?.startsWith(reasonOfEdit('')) ? reason.slice(reasonOfEdit('').length) : [],
-  )
+  const numbers = entries.filter(isOfEdit).map(({ reason }) => String(reason).slice(reasonOfEdit('').length))
   const bills = await queries.query<Row & Fields>(
     `select ${WITH_CHANGES}, deleted_at, data->>'cash_register_id' as cash_register_id,
             data->'is_undelivered' as is_undelivered

@@ -9,12 +9,13 @@ import {
   GIVEN_BACK,
   hasFullList,
   isCardEntry,
+  isOfEdit,
+  isTakenElsewhere,
   movedCents,
   movedMs,
   PART_PAYMENT,
   partKeyOf,
   readCashEntries,
-  reasonOfEdit,
   TAKEN_ELSEWHERE,
 } from '../../../common/register/registerCash'
 import { firstText } from '../../../common/text/cleanText'
@@ -116,8 +117,7 @@ export async function findTakenOut(queries: Queries, span: Span): Promise<Strays
 const MOST_LOOKS = 50
 
 /** What leaves a drawer for another one says so; all else has left the shop. */
-const isHalf = ({ reason }: CashEntry) =>
-  reason === TAKEN_ELSEWHERE || reason === GIVEN_BACK || reason?.startsWith(reasonOfEdit(''))
+const isHalf = (entry: CashEntry) => entry.reason === GIVEN_BACK || isTakenElsewhere(entry)
 
 /** What of it lies in no other drawer. */
 async function notMoved(queries: Queries, drawer: ShopRecord, outs: readonly CashEntry[]) {
@@ -173,7 +173,7 @@ async function notSold(
     }
   })
   // An older bill lies in its own drawer, and only what its edit brought in this one.
-  const edits = readCashEntries(drawer.cash_ins).filter(one => one.reason?.startsWith(reasonOfEdit('')))
+  const edits = readCashEntries(drawer.cash_ins).filter(isOfEdit)
   const paid = [
     ...sold,
     ...edits.map(one => ({

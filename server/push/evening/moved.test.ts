@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { isUnpaidOrder } from '../../records/effects/intoDrawers'
 import { type Sent, sale } from '../../sync/push/testing'
 import { eveningNotices } from './eveningNotices'
-import { expectTold, inHours, PART, type Shop, shopWithDrawer } from './testing'
+import { editOf, expectTold, inHours, PART, type Shop, shopWithDrawer } from './testing'
 
 /** Its bill has the number O1. Gives what edits that at a till. */
 async function orderOnline({ server, businessId, push, stored }: Shop, payment_method = 'cash on delivery') {
@@ -117,12 +117,9 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a deposit that the close left out',
     'Drawer REG-1 "Paid on a bill not finished here"',
-    async ({ push, close, entry }) => {
+    async ({ holdPaid, close }) => {
       await close()
-      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-1' }
-      const held = { entity: 'held_bill', local_id: 'held' }
-      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
-      await push({ ...held, action: 'update', data: { payments: {} } })
+      await holdPaid('REG-1', { payments: {} })
     },
   ],
   [
@@ -150,24 +147,18 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     "a deposit that is said to lie in a colleague's drawer, and is taken off its bill",
     'Rs. 85,000 by cashier',
-    async ({ push, openAsOwner, closeAsOwner, entry }) => {
+    async ({ holdPaid, openAsOwner, closeAsOwner }) => {
       await openAsOwner()
-      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
-      const held = { entity: 'held_bill', local_id: 'held' }
-      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
-      await push({ ...held, action: 'update', data: { payments: {} } })
+      await holdPaid('REG-2', { payments: {} })
       await closeAsOwner()
     },
   ],
   [
     "a deposit that is said to lie in a colleague's drawer, though that is taken up again with what was there",
     'Rs. 85,000 by cashier',
-    async ({ owner, push, openAsOwner, closeAsOwner, stored, entry }) => {
+    async ({ holdPaid, owner, openAsOwner, closeAsOwner, stored }) => {
       await openAsOwner()
-      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
-      const held = { entity: 'held_bill', local_id: 'held' }
-      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
-      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+      await holdPaid('REG-2', { status: 'retrieved' })
       await closeAsOwner()
       const path = `/api/v1/cash-registry/${(await stored('cash_registers'))[1]?.id}/recall`
       await owner.call('POST', path, { cash_count: 1000 })
@@ -245,12 +236,9 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     "a deposit that is said to lie in a colleague's drawer",
     'Rs. 85,000 by cashier',
-    async ({ push, openAsOwner, closeAsOwner, entry }) => {
+    async ({ holdPaid, openAsOwner, closeAsOwner }) => {
       await openAsOwner()
-      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
-      const held = { entity: 'held_bill', local_id: 'held' }
-      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
-      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+      await holdPaid('REG-2', { status: 'retrieved' })
       await closeAsOwner()
     },
   ],
@@ -287,11 +275,8 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'what a customer gets back who takes less than he had paid for',
     'Given back of a part payment',
-    async ({ push, sell, change, close, entry }) => {
-      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-1' }
-      const held = { entity: 'held_bill', local_id: 'held' }
-      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
-      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+    async ({ holdPaid, sell, change, close, entry }) => {
+      await holdPaid('REG-1', { status: 'retrieved' })
       await sell('A1', { total_amount: 80_000 })
       await change('REG-1', { ended_parts: [entry('k-ended', 'Part payment taken at another drawer')] })
       await close()
@@ -308,12 +293,9 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
   [
     'a part payment that is said to be sold at another drawer, where nothing was',
     'Part payment ended without a sale',
-    async ({ push, openAsOwner, sell, change, close, entry }) => {
+    async ({ holdPaid, openAsOwner, sell, change, close, entry }) => {
       await openAsOwner()
-      const part = { ...entry('k', PART), method: 'cash', register_number: 'REG-2' }
-      const held = { entity: 'held_bill', local_id: 'held' }
-      await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
-      await push({ ...held, action: 'update', data: { status: 'retrieved' } })
+      await holdPaid('REG-2', { status: 'retrieved' })
       // No bill has this time either.
       const end = { ...entry('k-ended', 'Part payment taken at another drawer'), created_at: 'x' }
       await sell('A1')
@@ -490,11 +472,7 @@ test.each(['before', 'after'])(
       await shopWithDrawer()
     await sell('A1')
     const [bill] = await stored('sales')
-    const edit = (total_amount: number, minute: number): Sent => {
-      const client_timestamp = inHours(minute / 60)
-      const data = { total_amount, original_bill_data: { edited_at: client_timestamp } }
-      return { entity: 'sale', action: 'update', entity_id: bill?.id, client_timestamp, data }
-    }
+    const edit = editOf(bill)
     const moved = (name: string, amount: number) => [{ ...entry(name, 'Edited bill #A1', -0.1), amount }]
     const closing = { closed_at: inHours(-0.4), total_sales_count: 1 }
     if (when === 'before') await pushAsOwner(edit(84_000, -28))
@@ -544,7 +522,7 @@ test.each(['was deleted before its edit came', 'a till has given back to a serve
 test('what two tills have each given back for one bill is told as that, and accuses neither of another thing', async () => {
   const { push, open, change, close, closeWithTakings, entry, stored, evening } = await shopWithDrawer()
   await closeWithTakings({ closed_at: inHours(-0.4), total_sales_count: 1 })
-  const entity_id = (await stored('sales'))[0]?.id
+  const edit = editOf((await stored('sales'))[0])
   for (const [number, total_amount, minute] of [
     ['REG-2', 35_000, -20],
     ['REG-3', 25_000, -10],
@@ -552,9 +530,7 @@ test('what two tills have each given back for one bill is told as that, and accu
     const moved = { ...entry(number, 'Edited bill #A1', minute / 60), amount: 85_000 - total_amount }
     await open(number, { opening_balance: 86_000, cash_outs: [moved] })
     await change('REG-1', { cash_ins: [moved] })
-    const client_timestamp = inHours(minute / 60)
-    const data = { total_amount, original_bill_data: { edited_at: client_timestamp } }
-    await push({ entity: 'sale', action: 'update', entity_id, client_timestamp, data })
+    await push(edit(total_amount, minute))
     await close(number, { closing_cash: 86_000 - moved.amount })
   }
   const titles = (await evening()).map(({ title }) => title.split(' · ')[0])

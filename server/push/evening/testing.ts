@@ -48,6 +48,13 @@ export async function shopWithDrawer() {
   const entry = (local_id: string, reason: string, hours = -0.5) => ({
     ...{ local_id, reason, amount: 85_000, created_at: inHours(hours) },
   })
+  /** A held bill on which this drawer is said to have taken cash, and what becomes of the bill. */
+  const holdPaid = async (register_number: string | undefined, change: object) => {
+    const part = { ...entry('k', PART), method: 'cash', register_number }
+    const held = { entity: 'held_bill', local_id: 'held' }
+    await push({ ...held, action: 'create', data: { cart: [], payments: { partial_payments: [part] } } })
+    await push({ ...held, action: 'update', data: { ...change } })
+  }
   /** The changes at which the evening looks. */
   const day = { afterNo: 0, untilNo: 1e9 }
   const lastNo = async () => {
@@ -82,9 +89,18 @@ export async function shopWithDrawer() {
   }
   return {
     ...{ ...shop, by, push, pushBy, pushAsOwner, openAsOwner, closeAsOwner, recount, sellAgain },
-    ...{ open, change, close, closeWithTakings, sell, edit, entry, day, lastNo, evening },
+    ...{ open, change, close, closeWithTakings, sell, edit, entry, holdPaid, day, lastNo, evening },
   }
 }
+
+/** Edits a bill as a till tells of it, so many minutes from now. */
+export const editOf =
+  (bill: { id: number } | undefined) =>
+  (total_amount: number, minute: number): Sent => {
+    const client_timestamp = inHours(minute / 60)
+    const data = { total_amount, original_bill_data: { edited_at: client_timestamp } }
+    return { entity: 'sale', action: 'update', entity_id: bill?.id, client_timestamp, data }
+  }
 
 export type Shop = Awaited<ReturnType<typeof shopWithDrawer>>
 

@@ -7,6 +7,7 @@ import {
   changeEntries,
   countedEntries,
   entryKeyOf,
+  isOfEdit,
   movedCents,
   movedUntil,
   PART_PAYMENT,
@@ -195,17 +196,14 @@ export const ofEdits = ({ sale_number }: Fields): Move => ['reason', reasonOfEdi
  * that no money stands for two.
  */
 export function moveOf(entry: CashEntry): Move {
-  const reason = String(entry.reason ?? '')
-  return reason.startsWith(reasonOfEdit(''))
-    ? ['reason', reason]
+  return isOfEdit(entry)
+    ? ['reason', String(entry.reason)]
     : ['local_id', partKeyOf(String(entry.local_id || entryKeyOf(entry)))]
 }
 
 /** Change from the safe, say, was put in for no bill: nothing that goes out for one can be that. */
 const paidForBills = (drawer: ShopRecord) =>
-  countedEntries(drawer, 'cash_ins').filter(
-    ({ reason }) => reason === PART_PAYMENT || reason?.startsWith(reasonOfEdit('')),
-  )
+  countedEntries(drawer, 'cash_ins').filter(entry => entry.reason === PART_PAYMENT || isOfEdit(entry))
 
 /** What a drawer lists of a move. Which part payments have ended only its whole lists tell. */
 export function entriesOf(drawer: ShopRecord, move: Move) {
