@@ -46,15 +46,23 @@ const MOST_WITH_TAX = 1.25
 /** Tills pay back a little more where a bill has a charge and a discount. */
 const ROUNDED_TIMES = 1.01
 
-/** What may be paid back for goods of a bill that had cost as much: their share of what was paid for all of it. */
-async function mostBack(queries: Queries, bill: ShopRecord, soldCents: number): Promise<number> {
+/** What the goods of a bill had cost, and what was paid for all of them. */
+async function readPaid(queries: Queries, bill: ShopRecord) {
   const lines = await linesOfSale(queries, bill.business_id, bill.id)
   const tokens = tokensOn(lines).length > 0 ? await worthOfTokens(queries, bill.business_id, [bill]) : []
   const handedIn = sumOf([...tokens.values()], ({ leftCents, paidShare }) => leftCents * paidShare)
-  const goods = sumOf(lines, line => Math.max(0, lineValueCents(line)))
+  const goodsCents = sumOf(lines, line => Math.max(0, lineValueCents(line)))
+  return { goodsCents, paidCents: readCents(bill.total_amount) + handedIn }
+}
+
+/** What may be paid back for goods that had cost as much: their share of that. */
+function mostBack(
+  { goodsCents, paidCents }: Awaited<ReturnType<typeof readPaid>>,
+  soldCents: number,
+): number {
   // An edit may have taken it off the bill.
-  const share = goods > 0 ? Math.min(1, soldCents / goods) : 0
-  return Math.max(0, Math.round(share * (readCents(bill.total_amount) + handedIn)))
+  const share = goodsCents > 0 ? Math.min(1, soldCents / goodsCents) : 0
+  return Math.max(0, Math.round(share * paidCents))
 }
 
 /** Money and tokens for goods that are not in stock again: no count will ever miss them. */
@@ -107,6 +115,8 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
           taken.push({ ...strayOf(row, name), cents: toCents(price * missing), trouble })
       }
     }
+  // A bill may have come back in hundreds of parts.
+  const paidFor = new Map<number, ReturnType<typeof readPaid>>()
   for (const { row, name, returns } of refunds) {
     if (!isWithin(span, row.created_no)) continue
     // Once the bill is here, so is what names its lines.
@@ -122,9 +132,13 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
       sumOf(byBill.get(null) ?? [], one => (one.products[0] ? toCents(one.price * one.quantity) : 0))
     for (const bill of bills) {
       const soldCents = sumOf(byBill.get(bill.id) ?? [], one => one.soldCents)
-      worth += isDeletedSince(row, bill.id)
-        ? soldCents * MOST_WITH_TAX
-        : await mostBack(queries, bill, soldCents)
+      if (isDeletedSince(row, bill.id)) {
+        worth += soldCents * MOST_WITH_TAX
+        continue
+      }
+      const whole = paidFor.get(bill.id) ?? readPaid(queries, bill)
+      paidFor.set(bill.id, whole)
+      worth += mostBack(await whole, soldCents)
     }
     const paid = readCents(row.data.amount)
     if (paid > worth * ROUNDED_TIMES)
