@@ -333,6 +333,35 @@ test('goods that were paid back are told until they are in stock again, whatever
   ])
 })
 
+test('goods that an edit took off a bill count as back also where they came the evening before, and only once', async () => {
+  const { push, addProduct, evening, day, lastNo } = await shopWithDrawer()
+  const rice = await addProduct({ selling_price: 1000 })
+  const paidFor = (quantity: number) => ({
+    total_amount: 1000 * quantity,
+    items: [
+      {
+        local_id: `${quantity} left`,
+        product_id: rice,
+        quantity,
+        unit_price: 1000,
+        line_total: 1000 * quantity,
+      },
+    ],
+  })
+  const bill = sale(rice, 3, { sale_number: 'A1', payment_method: 'card', ...paidFor(3) })
+  await push(bill)
+  const notes = 'Edited - Bill #A1 - Rice (removed from sale)'
+  const data = { product_id: rice, movement_type: 'in', quantity: 1, notes }
+  await push({ entity: 'stock_movement', action: 'create', local_id: 'back', data })
+  const told = []
+  for (const quantity of [2, 1]) {
+    day.afterNo = await lastNo()
+    await push({ ...bill, action: 'update', data: { ...paidFor(quantity), moved_stock: { [rice]: -1 } } })
+    told.push((await evening()).map(({ body }) => body.split(' · ').at(-1)))
+  }
+  expect(told).toEqual([[], ['Bill A1 with goods of Rs. 2,000 for Rs. 1,000']])
+})
+
 test('goods are paid back with their share of what was paid for the bill, whatever it calls itself', async () => {
   const { push, pushAsOwner, edit, evening } = await shopWithDrawer()
   const create = (entity: string, local_id: string, data: object): Sent => ({

@@ -49,7 +49,6 @@ const FIELDS = `jsonb_to_record(line.data) as fields(${TEXTS.join(' text, ')} te
  */
 export async function findUnderpaid(queries: Queries, span: Span): Promise<Strays[]> {
   const taken: Stray[] = []
-  const cameBack = await quantitiesBack(queries, span)
   let lastNo = span[1]
   let rows: Sold[]
   do {
@@ -63,7 +62,9 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
       [...span, lastNo],
     )
     const tokens = await worthOfTokens(queries, span[0], rows)
-    const products = await findTakenProducts(queries, span, rows)
+    const takenIds = [...new Set(rows.flatMap(row => takenOffOf(row, span).map(one => one.product_id)))]
+    const products = await findProducts(queries, span[0], takenIds)
+    const cameBack = await quantitiesBack(queries, span, takenIds)
     for (const row of rows)
       for (const stray of underpaid(row, tokens, missingCentsOf(row, span, cameBack, products))) {
         const earlier = await findEarlierUse(queries, row)
@@ -97,34 +98,46 @@ async function findTakenOff(queries: Queries, span: Span): Promise<Stray[]> {
   }))
 }
 
-/** What edits have put back on the shelf, as their movements say: by the number of their bill and the product. */
-async function quantitiesBack(queries: Queries, [businessId, afterNo]: Span) {
-  const rows = await queries.query<{ notes: string; product_id: string; quantity: unknown }>(
-    `select data->>'notes' as notes, data->>'product_id' as product_id, data->'quantity' as quantity
+/**
+ * What edits have put back on the shelf, as their movements say: by the number of their bill and the product. A line that
+ * breaks may part a movement from its edit by days, so what an earlier evening has seen counts too, as far as no edit that
+ * it has seen had taken it off.
+ */
+async function quantitiesBack(queries: Queries, [businessId, afterNo]: Span, productIds: readonly string[]) {
+  const rows = await queries.query<
+    Record<'notes' | 'product_id', string> & { quantity: unknown; is_new: boolean }
+  >(
+    `select data->>'notes' as notes, data->>'product_id' as product_id, data->'quantity' as quantity,
+            change_no > $3 as is_new
        from stock_movements
-      where business_id = $1 and change_no > $2 and deleted_at is null and data->>'movement_type' = 'in'
-        and starts_with(data->>'notes', 'Edited - Bill #')`,
-    [businessId, afterNo],
+      where business_id = $1 and data->>'product_id' = any($2) and deleted_at is null
+        and data->>'movement_type' = 'in' and starts_with(data->>'notes', 'Edited - Bill #')`,
+    [businessId, productIds, afterNo],
   )
-  const keyOf = (notes: string, productId: string) => `${productId} ${/^Edited - Bill #.*? - /s.exec(notes)}`
+  const keyOf = (notes: string, productId: string, isNew: boolean) =>
+    `${isNew} ${productId} ${/^Edited - Bill #.*? - /s.exec(notes)}`
   const back = new Map<string, number>()
-  for (const { notes, product_id, quantity } of rows) {
-    const key = keyOf(notes, product_id)
+  for (const { notes, product_id, quantity, is_new } of rows) {
+    const key = keyOf(notes, product_id, is_new)
     back.set(key, (back.get(key) ?? 0) + (readNumber(quantity) ?? 0))
   }
-  return (saleNumber: unknown, productId: string) =>
-    back.get(keyOf(`Edited - Bill #${saleNumber} - `, productId)) ?? 0
+  return (saleNumber: unknown, productId: string, seen: readonly TakenOff[]) => {
+    const [before = 0, since = 0] = [false, true].map(isNew =>
+      back.get(keyOf(`Edited - Bill #${saleNumber} - `, productId, isNew)),
+    )
+    const taken = sumOf(seen, ({ product_id, quantity }) => (product_id === productId ? quantity : 0))
+    return since + Math.max(0, before - taken)
+  }
 }
 
-/** What edits took off a bill. */
-const takenOffOf = ({ data }: Sold, [, afterNo]: Span) =>
+/** What its edits took off a bill, since the last evening or before. */
+const takenOffOf = ({ data }: Sold, [, afterNo]: Span, isSeen = false) =>
   readStoredList<Fields>(Object(data.original_bill_data).edits)
-    .filter(({ no }) => Number(no) > afterNo)
+    .filter(({ no }) => Number(no) <= afterNo === isSeen)
     .flatMap(({ taken_off }) => readStoredList<TakenOff>(taken_off))
 
-async function findTakenProducts(queries: Queries, span: Span, rows: readonly Sold[]) {
-  const ids = rows.flatMap(row => takenOffOf(row, span).map(one => one.product_id)).filter(isServerId)
-  const products = await findRecords(queries, 'products', span[0], [...new Set(ids.map(Number))])
+async function findProducts(queries: Queries, businessId: number, ids: readonly string[]) {
+  const products = await findRecords(queries, 'products', businessId, ids.filter(isServerId).map(Number))
   return new Map(products.map(product => [String(product.id), product]))
 }
 
@@ -133,11 +146,12 @@ function missingCentsOf(
   row: Sold,
   span: Span,
   cameBack: Awaited<ReturnType<typeof quantitiesBack>>,
-  products: Awaited<ReturnType<typeof findTakenProducts>>,
+  products: Awaited<ReturnType<typeof findProducts>>,
 ): number {
   const left = new Map<string, number>()
+  const seen = takenOffOf(row, span, true)
   return sumOf(takenOffOf(row, span), ({ product_id, quantity, price }) => {
-    const back = left.get(product_id) ?? cameBack(row.data.sale_number, product_id)
+    const back = left.get(product_id) ?? cameBack(row.data.sale_number, product_id, seen)
     left.set(product_id, Math.max(0, back - quantity))
     const missing = Math.max(0, quantity - back)
     const product = products.get(product_id)
