@@ -71,15 +71,18 @@ export async function sendDailyTotals(
     if (day === today || time < SENT_FROM) return
     if (waiting.has(id)) return
     waiting.add(id)
+    // On a free day, tills without a network may still have a part of the day before. The next evening looks at that.
+    const isFree = last_no === reached_no
     const notices = await takeTurn(founderOf.get(id) ?? '', async () => {
       const claimed = await database.query(
         `insert into daily_total_notices as sent (business_id, day, reached_no, looked_no) values ($1, $2, $3, $4)
          on conflict (business_id) do update set day = $2, reached_no = $3, looked_no = $4
           where sent.day < $2 returning day`,
-        [id, today, last_no, reached_no ?? (is_young ? 0 : last_no)],
+        [id, today, last_no, isFree ? looked_no : (reached_no ?? (is_young ? 0 : last_no))],
       )
       if (claimed.length === 0) return []
-      const stray = reached_no === null ? [] : await look(database, [id, looked_no ?? reached_no, reached_no])
+      const stray =
+        reached_no === null || isFree ? [] : await look(database, [id, looked_no ?? reached_no, reached_no])
       return [...stray, ...(await totalsOf(database, id, timeZone))]
     }).finally(() => waiting.delete(id))
     if (notices.length > 0) await tellRecipients(ground, await listRecipients(database, id), notices)

@@ -1052,13 +1052,33 @@ const daysFromNow = (days: number) => new Date(Date.now() + days * 86_400_000).t
 /** Not in a process of its own, whose start would take longer than the tests. */
 const lookHere: typeof lookThrough = (database, span) => eveningNotices(database, ...span)
 
+/** Something comes in on each day but a free one. */
 function eveningsOf(server: Parameters<typeof sendDailyTotals>[0]) {
   let days = 0
-  return async (look = lookHere) => {
+  return async (look = lookHere, { isFree = false } = {}) => {
     const day = formatBusinessDateYmd(daysFromNow(days++), 'Asia/Colombo')
+    if (!isFree)
+      await server.database.query(
+        'update change_counters set last_no = last_no + 1 where business_id in (select business_id from daily_total_notices)',
+      )
     await sendDailyTotals(server, new Date(`${day}T21:30+05:30`), look)
   }
 }
+
+test('what a till could not send before a free day accuses nobody on that', async () => {
+  const { server, push, phone } = await shopWithPhone()
+  const passEvening = eveningsOf(server)
+  await passEvening()
+  const opened = { opened_at: daysFromNow(-2), created_at: daysFromNow(-2), opening_balance: 0 }
+  const drawer = create('cash_register', { register_number: 'REG-1', ...opened })
+  await push([drawer])
+  await passEvening()
+  await passEvening(lookHere, { isFree: true })
+  const closed = { status: 'closed', closed_at: daysFromNow(-1), closing_cash: 0, close_postings: {} }
+  await push([{ ...drawer, action: 'update', data: closed }])
+  await passEvening()
+  expect(phone.messages.filter(({ title }) => /Not counted/.test(String(title)))).toEqual([])
+})
 
 test('an evening that takes too much time or memory holds up nobody, and its owner hears of it', async () => {
   const { server, businessId, push, phone } = await shopWithPhone()
