@@ -17,7 +17,7 @@ import { tokensOn } from '../records/effects/exchangeTokens'
 import { findPersonName } from '../records/effects/firstSum'
 import { listRecords, type RecordRow, toRecord } from '../records/read'
 import { changesPay, payNotices } from './attendance'
-import { announceDeeds, type Deed, renamed } from './deeds'
+import { announceDeeds, type Deed, renamed, tellManagers } from './deeds'
 import {
   forOwners,
   listRecipients,
@@ -33,7 +33,7 @@ import { NAMED_BY, namesOther, readNames, readStaff } from './named'
 import { cashierOf, type Happening, isToldLate, mayBeNews, noticesOf, wordsOfGivenBack } from './notices'
 import { isReceiptOf, knowsUnpaid, takeRefundOf, withoutTold } from './refunds'
 import { LONGEST_BODY } from './shortened'
-import { hold, letGo } from './untold'
+import { hadMore, hold, letGo } from './untold'
 
 const isLate = ({ at }: Happening) => Date.now() - toEpochMs(at) >= NEWS_FOR_MS
 const isNews = (one: Happening) => mayBeNews(one) && (!isLate(one) || isToldLate(one))
@@ -70,6 +70,7 @@ export function announce(
   announceDeeds(ground, businessId, senderId, deeds)
   const news = new Set(happenings.filter(isToTell))
   letGo(happenings.filter(one => !news.has(one)))
+  if (hadMore(businessId)) tellManagers(ground, businessId, MORE)
   if (news.size > 0) tellOwners(ground, businessId, senderId, [...news]).catch(noteFault)
 }
 
@@ -103,7 +104,7 @@ async function tellOwners(
     }
     await forOwners(ground.database, businessId, () => takeTurn(presentAsker(), write))
   } finally {
-    if (letGo(happenings)) notices.push(MORE)
+    letGo(happenings)
   }
   return tellRecipients(ground, recipients, notices)
 }

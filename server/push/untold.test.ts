@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { askFor } from '../database/askers'
 import type { Happening } from './notices'
-import { hold, letGo } from './untold'
+import { hadMore, hold, letGo } from './untold'
 
 test('long records wait to be told only as far as there is room, and their owner hears once that there was more', () => {
-  const record = { id: 1, notes: 'x'.repeat(900_000) } as unknown as Happening['record']
+  const record = { id: 1, business_id: 1, notes: 'x'.repeat(900_000) } as unknown as Happening['record']
   const change = (): Happening => ({
     ...{ kind: 'supplier_bills', record, before: record },
     ...{ sent: {}, at: '2026-01-02T08:00:00Z' },
@@ -13,7 +13,10 @@ test('long records wait to be told only as far as there is room, and their owner
   const [kept, others] = ['founder 1', 'founder 2'].map(changeMany)
   expect([kept?.length, others?.length]).toEqual([27, 27])
   expect(changeMany('founder 1')).toEqual([])
-  const [first, ...rest] = kept ?? []
-  expect([letGo(first ? [first] : []), letGo(rest)]).toEqual([true, false])
+  expect([hadMore(1), hadMore(1)]).toEqual([true, false])
+  // Another shop, where he may be a cashier.
+  const elsewhere = { ...change(), before: undefined, record: { ...record, business_id: 2, notes: '' } }
+  expect(askFor(['founder 1'], () => hold([elsewhere]))).toHaveLength(1)
+  letGo(kept ?? [])
   expect(changeMany('founder 1')).toHaveLength(27)
 })
