@@ -1,4 +1,5 @@
 import type { PayrollKinds } from '../../../common/records/fields/payroll'
+import { isServerId } from '../../../common/records/ids'
 import { singularEntityName } from '../../../common/records/tableNames'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
@@ -34,9 +35,15 @@ export function keysOfEmployee(table: string, employee: Identified): Lookup[] {
   )
 }
 
-/** All that name him, by either of his ids. */
-export const listRowsOfEmployee = <K extends Kind>(kind: K, employee: Identified): Promise<RecordOf<K>[]> =>
-  read(kind, table => keysOfEmployee(table, employee))
+/** All that name him, by either of his ids. What names somebody else by the server's id is not his, whatever stands beside it. */
+export async function listRowsOfEmployee<K extends Kind>(
+  kind: K,
+  employee: Identified,
+): Promise<RecordOf<K>[]> {
+  const id = serverIdOf(employee)
+  const rows = await read(kind, table => keysOfEmployee(table, employee))
+  return rows.filter(row => !id || !isServerId(row.employee_id) || Number(row.employee_id) === id)
+}
 
 /** Of everybody; both days count. */
 export async function listTimecardsOfDays(start: string, end: string): Promise<RecordOf<'timecards'>[]> {

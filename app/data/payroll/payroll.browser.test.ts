@@ -66,3 +66,11 @@ test('no pay is worked out while advances and timecards are still on their way t
   const report = buildSalaryReport({ id: 1 }, '2026-03-01', '2026-03-31')
   await expect(report).rejects.toThrow('still on their way')
 })
+
+test("nobody is paid for a colleague's day that also names him by his local id", async () => {
+  const day = { work_date: '2026-03-02', status: 'clocked_out', regular_pay: 2000 }
+  await fill({ tables: [row('timecards', 2, { ...day, employee_id: 3, employee_local_id: 'asha' })] })
+  await fill({ tables: [row('employees', 1, { name: 'Asha', local_id: 'asha' })] })
+  const report = await buildSalaryReport({ id: 1, local_id: 'asha' }, '2026-03-01', '2026-03-31')
+  expect(report.netPay).toBe(0)
+})

@@ -410,3 +410,20 @@ test.each<[string, claims: Record<string, number>, rows: Record<string, number>,
     )
   },
 )
+
+test('a debtor who leaves the lists again and again is told, also where he is back for the evening', async () => {
+  const { server, businessId, branchId, by, pushAsOwner, pushBy, evening } = await shopWithDrawer()
+  const asha = { entity: 'customer', local_id: 'asha' }
+  await pushAsOwner({ ...asha, action: 'create', data: { customer_name: 'Asha', opening_balance: 5000 } })
+  const show = (is_active: boolean): Sent => ({ ...asha, action: 'update', data: { is_active } })
+  const told: number[] = []
+  // As three days of one.
+  for (const person of [
+    by,
+    ...(await Promise.all([1, 2].map(() => hire(server, businessId, branchId, 'cashier')))),
+  ]) {
+    await pushBy(person, show(false), show(true))
+    told.push((await evening()).length)
+  }
+  expect(told).toEqual([0, 0, 1])
+})

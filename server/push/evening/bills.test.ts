@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hire } from '../../accounts/testing'
 import { type Sent, sale } from '../../sync/push/testing'
 import { expectTold, inHours, type Shop, shopWithDrawer } from './testing'
 
@@ -14,6 +15,21 @@ async function buyVoucher({ owner, push }: Shop, amount: number, terms = {}, dat
   const gift_voucher_sales = [{ code, amount, ...terms }]
   await push(sale(0, 1, { sale_number: 'V1', ...paid, items: [], gift_voucher_sales }))
   return code
+}
+
+const priceOf =
+  (entity_id: number) =>
+  (selling_price: number): Sent => ({
+    entity: 'product',
+    action: 'update',
+    entity_id,
+    data: { selling_price },
+  })
+
+async function sellAtOne({ sell, stored }: Shop) {
+  const [tv] = await stored('products')
+  const items = [{ product_id: tv?.id, product_name: 'TV', quantity: 1, unit_price: 1, line_total: 1 }]
+  await sell('A1', { total_amount: 1, items })
 }
 
 test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
@@ -219,6 +235,69 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
       const { new_ids } = await pushAsOwner(ASHA)
       const parts = { payment_method: 'credit', partial_payments: [{ method: 'credit_sale', amount: 1 }] }
       await sell('C1', { ...parts, customer_id: new_ids.asha, customer_name: 'Ben' })
+    },
+  ],
+  [
+    'goods of a rupee on each of very many bills',
+    'Rs. 1,100 · sent by',
+    ({ push }) => {
+      const paid = { total_amount: 0, payments: [], status: 'refunded' }
+      const items = [{ product_name: 'Rice', quantity: 0.01, unit_price: 100, line_total: 1 }]
+      return push(...Array.from({ length: 1100 }, () => sale(0, 1, { ...paid, items })))
+    },
+  ],
+  [
+    'what is sold at a price that stood for a moment, before two people have changed it again and again',
+    'TV sold at Rs. 1, now at Rs. 900',
+    async shop => {
+      const { server, businessId, branchId, by, addProduct, pushBy } = shop
+      const mate = await hire(server, businessId, branchId, 'cashier')
+      const price = priceOf(await addProduct({ product_name: 'TV', selling_price: 900 }))
+      await pushBy(by, price(1), price(900))
+      for (let turn = 0; turn < 41; turn++) await pushBy(turn % 2 ? by : mate, price(899), price(900))
+      await sellAtOne(shop)
+    },
+  ],
+  [
+    'the same after a month, in which it was changed by a rupee',
+    'with goods of Rs. 899 for Rs. 1',
+    async shop => {
+      const price = priceOf(await shop.addProduct({ product_name: 'TV', selling_price: 900 }))
+      await shop.push(price(1), price(900), price(899), price(900))
+      await shop.server.database.query(
+        `update products set data = jsonb_set(jsonb_set(data, '{former_prices,0,until}', $2), '{price_drops,0,known_until}', $2)
+          where business_id = $1`,
+        [shop.businessId, JSON.stringify(inHours(-1))],
+      )
+      await sellAtOne(shop)
+    },
+  ],
+  [
+    'what an edit adds to an old bill at the price of its day',
+    'with goods of Rs. 1,400 for Rs. 1,000',
+    async ({ addProduct, push, sell, stored, server, businessId }) => {
+      const product_id = await addProduct({ product_name: 'TV', selling_price: 500 })
+      const tv = { product_id, product_name: 'TV', quantity: 1, unit_price: 500, line_total: 500 }
+      await sell('A1', { total_amount: 500, items: [{ ...tv, local_id: 'tv' }] })
+      await push(priceOf(product_id)(900))
+      const isOld = `update products set data = data - '{former_prices,former_until}'::text[] where business_id = $1`
+      await server.database.query(isOld, [businessId])
+      const data = { total_amount: 1000, items: [{ ...tv, local_id: 'tv' }, tv] }
+      await push({ entity: 'sale', action: 'update', entity_id: (await stored('sales'))[0]?.id, data })
+    },
+  ],
+  [
+    'what an edit adds to the bill of another day at a price that stood for a moment',
+    'TV sold at Rs. 1, now at Rs. 900',
+    async ({ addProduct, push, sell, stored, day, lastNo }) => {
+      const product_id = await addProduct({ product_name: 'TV', selling_price: 900 })
+      const price = priceOf(product_id)
+      await push(price(1), price(900))
+      await sell('A1', { total_amount: 0, items: [] })
+      day.afterNo = await lastNo()
+      const tv = { product_id, product_name: 'TV', quantity: 1, unit_price: 1, line_total: 1 }
+      const data = { total_amount: 1, items: [tv], moved_stock: {} }
+      await push({ entity: 'sale', action: 'update', entity_id: (await stored('sales'))[0]?.id, data })
     },
   ],
 ])('the evening names %s', (_, told, steal) => expectTold(told, steal))

@@ -4,7 +4,7 @@ import { firstText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
-import type { Span, Stray, Strays } from './strays'
+import { SOLD_NO, type Span, type Stray, type Strays } from './strays'
 
 /** Goods that were sold at the price of an offer that had ended more than a day before. */
 export async function findAtFormerPrice(queries: Queries, span: Span): Promise<Strays> {
@@ -12,7 +12,7 @@ export async function findAtFormerPrice(queries: Queries, span: Span): Promise<S
     `select bill.*, line.data as line from sale_items line
        join sales bill on bill.business_id = $1 and bill.id::text = line.data->>'sale_id' and bill.deleted_at is null
       where line.business_id = $1 and line.change_no > $2 and line.deleted_at is null
-        and line.data ? 'asked_price' and bill.created_no > $2 and bill.created_no <= $3
+        and line.data->>'asked_price' is not null and ${SOLD_NO} > $2 and ${SOLD_NO} <= $3
       order by line.id`,
     span,
   )

@@ -102,6 +102,9 @@ async function readLinkedIds(queries: Queries, businessId: number): Promise<Set<
   return new Set(methods.map(linkedAccountId))
 }
 
+/** On which anybody is taken off the lists by mistake. */
+const MOST_DAYS_OFF = 2
+
 /** Debts, goods and money that have left all totals with their customer, supplier, employee, product or account. */
 export async function findDeleted(queries: Queries, span: Span): Promise<Strays> {
   const found = await queries.query<RecordRow & { kind: Kind }>(
@@ -111,8 +114,12 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
       order by id`,
     span,
   )
-  // Whoever is back owes what he owed.
-  const rows = found.filter(row => !isListed(row.kind, toRecord<'customers'>(row)))
+  // Whoever is back owes what he owed. Who comes and goes may be back for the evening only.
+  const rows = found.filter(
+    row =>
+      !isListed(row.kind, toRecord<'customers'>(row)) ||
+      readStoredList(row.data.departures).length > MOST_DAYS_OFF,
+  )
   const bought = new Map<number, number>()
   for (const row of rows) if (row.kind === 'employees') bought.set(row.id, await owedByEmployee(queries, row))
   const products = rows.flatMap(({ kind, id }) => (kind === 'products' ? id : []))

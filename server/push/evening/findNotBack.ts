@@ -18,17 +18,11 @@ import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { tokensOn } from '../../records/effects/exchangeTokens'
 import { isUnpaidOrder, UNPAID_ORDER } from '../../records/effects/intoDrawers'
-import {
-  linesOfSale,
-  productsOf,
-  ROUNDED_CENTS,
-  refundItems,
-  sellsVoucher,
-} from '../../records/effects/returns'
+import { linesOfSale, productsOf, refundItems, sellsVoucher } from '../../records/effects/returns'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecords, numberIn, type RecordRow, toRecord } from '../../records/read'
 import { worthOfTokens } from './findUnderpaid'
-import { isWithin, type Span, type Stray, type Strays } from './strays'
+import { isWithin, type Span, type Stray, type Strays, withoutRounded } from './strays'
 
 type NewRow = RecordRow & { kind: string; created_no: number }
 
@@ -156,7 +150,7 @@ export async function findNotBack(queries: Queries, span: Span): Promise<Strays>
           trouble: `for goods of bill ${bill.sale_number}${UNPAID_ORDER}`,
         })
   }
-  return { title: 'Please check', taken: taken.filter(({ cents }) => cents > ROUNDED_CENTS) }
+  return { title: 'Please check', taken: withoutRounded(taken) }
 }
 
 const REFUND = 'Refund #'

@@ -13,9 +13,16 @@ import type { TakenOff } from '../../records/effects/billEdits'
 import type { Fields } from '../../records/effects/effects'
 import { tokensOn } from '../../records/effects/exchangeTokens'
 import { findPersonName } from '../../records/effects/firstSum'
-import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { findRecords, type RecordRow, toRecord } from '../../records/read'
-import { goodsCents, OF_OFFICE, type Span, type Stray, type Strays, wasEdited } from './strays'
+import {
+  goodsCents,
+  OF_OFFICE,
+  type Span,
+  type Stray,
+  type Strays,
+  wasEdited,
+  withoutRounded,
+} from './strays'
 
 interface Sold extends RecordRow {
   change_no: number
@@ -73,7 +80,7 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
     lastNo = rows.at(-1)?.change_no ?? 0
   } while (rows.length === BILLS)
   return [
-    { title: 'Please check', taken },
+    { title: 'Please check', taken: withoutRounded(taken) },
     { title: 'Please check', done: 'last edited', taken: await findTakenOff(queries, span) },
   ]
 }
@@ -211,7 +218,7 @@ function underpaid({ lines, ...row }: Sold, tokens: Map<string, Worth>, missingC
   const share = Math.max(0, -onBill) / (sumOf([...handedIn.values()], taken => taken) || 1)
   const paidOut = isPaidOut ? -total - leftCents + Math.round(discounted * share) : 0
   const cents = goods - asked - discount + paidOut
-  if (cents <= ROUNDED_CENTS) return []
+  if (cents <= 0) return []
   const [worth, price, excess] = [goods, asked, cents].map(sum => formatRupeesCompact(toRupees(sum)))
   const trouble = isPaidOut ? `which pays out ${excess} too much` : `with goods of ${worth} for ${price}`
   return [{ ...bill, kind: 'sales', cents, trouble }]

@@ -1,4 +1,5 @@
 import { accountEntryOf } from '../../../common/customers/balance'
+import { groupBy } from '../../../common/groupBy'
 import { readCents, sumOf, toCents } from '../../../common/money'
 import { unitCostOf } from '../../../common/products/summary'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -11,6 +12,7 @@ import type { Fields } from '../../records/effects/effects'
 import { fullNameOf } from '../../records/effects/formerPrice'
 import { isListed } from '../../records/effects/listed'
 import { findFarLowering, isRecent, readDrops } from '../../records/effects/priceDrops'
+import { ROUNDED_CENTS } from '../../records/effects/returns'
 import { readBranchSwitches } from '../../settings/switches'
 
 // What the searches of the evening share.
@@ -91,6 +93,23 @@ export function goodsCents(product: ShopRecord, quantity: number): number {
   return toCents(quantity * Math.max(unitCostOf(product), price))
 }
 
+const personOf = ({ sent_by, created_by }: Stray) => sent_by ?? created_by
+/** No day of a till comes near it by rounding. */
+const MOST_ROUNDED_CENTS = 100_000
+
+/** Without what tills have rounded. Somebody may take as little of each of thousands of bills. */
+export function withoutRounded(taken: readonly Stray[]): Stray[] {
+  const missing = taken.filter(({ cents }) => cents > 0)
+  const small = groupBy(
+    missing.filter(({ cents }) => cents <= ROUNDED_CENTS),
+    personOf,
+  )
+  const told = new Set(
+    [...small.values()].filter(own => sumOf(own, ({ cents }) => cents) > MOST_ROUNDED_CENTS).flat(),
+  )
+  return missing.filter(one => one.cents > ROUNDED_CENTS || told.has(one))
+}
+
 export const COLUMNS = [
   'kind, business_id, branch_id, id, local_id, created_at, created_no',
   ...[
@@ -126,6 +145,9 @@ export const wasEdited = (after: string, until: string) =>
 
 export const wasChanged = (after: string, until: string) =>
   `(${wasEdited(after, until)} or ${hasNumberIn(`data->'earlier_sums'`, '$[*].no', after, until)})`
+
+/** When the goods of a line were sold: an edit may have brought more of them than its bill had. */
+export const SOLD_NO = `coalesce((line.data->>'added_no')::bigint, bill.created_no)`
 
 /** Who has made of a payment what it is. */
 export const changerOf = ({ earlier_sums }: Fields) => Object(readStoredList(earlier_sums).at(-1)).changed_by

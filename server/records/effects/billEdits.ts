@@ -24,7 +24,7 @@ import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
 import { isOfOtherBranch } from './find'
 import { findPersonName } from './firstSum'
-import { shelfPriceOf } from './formerPrice'
+import { askedPriceOf, shelfPriceOf } from './formerPrice'
 import { isEditedTwice, keepMoneyOfReplacedEdit } from './replacedEdit'
 import { editedAndReturned, mayBeNamedBy, OF_SALE, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paidBack, paymentsOf, productsOf } from './sales'
@@ -321,19 +321,31 @@ async function replaceLines(
     const quantity = moveStock(before, -(current.get(product_id) ?? 0))
     return quantity > 0 ? [{ product_id, quantity, price: former.get(product_id) ?? 0 }] : []
   })
-  const shelfPrice = (line: Fields) =>
-    shelfPriceOf(line, shelf.get(soldProductId(line)), records.time, former.get(soldProductId(line)))
+  // What has come back since was sold all the same.
+  const firstLines = readStoredList<Fields>(Object(sale.original_bill_data).items ?? sold)
+  const first = soldPerProduct(firstLines.map(line => ({ ...line, is_refund: false })))
+  const added_no = records.lastNumber(sale.business_id) + 1
+  function pricesOf(line: Fields): Fields {
+    const id = soldProductId(line)
+    const product = shelf.get(id)
+    // What a bill had not sold is sold now: nobody buys more at the price of last year.
+    if (!product || (current.get(id) ?? 0) <= (first.get(id) ?? 0))
+      return shelfPriceOf(line, product, records.time, former.get(id))
+    const asked = askedPriceOf(line, product, records.time)
+    return { added_no, ...asked, ...shelfPriceOf(line, product, records.time) }
+  }
 
   const changed = wanted.flatMap(({ line: { kind, created_at, ...line }, earlier }) => {
     const isSame =
       earlier &&
       !earlier.deleted_at &&
       Object.keys(line).every(name => isDeepStrictEqual(line[name] ?? null, earlier[name] ?? null))
-    const changes = { ...line, shelf_price: null, ...shelfPrice(line), deleted_at: null }
+    const unpriced = { shelf_price: null, added_no: null }
+    const changes = { ...line, ...unpriced, ...pricesOf(line), deleted_at: null }
     return earlier && !isSame ? [{ record: earlier, changes }] : []
   })
   await records.updateAll('sale_items', changed)
-  const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : { ...line, ...shelfPrice(line) }))
+  const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : { ...line, ...pricesOf(line) }))
   if (added.length > 0) {
     await giveOwnIds(records, added)
     await records.createAll(added)

@@ -3,6 +3,7 @@ import { unitPriceOf } from '../../../common/sale/returnValue'
 import { isFullRole } from '../../../common/staff/permissions'
 import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
 import { findMemberById } from '../../accounts/rights'
 import type { RecordWriter } from '../write'
 import { DAY_MS } from './closeFigures'
@@ -20,12 +21,23 @@ import {
   withDrop,
 } from './priceDrops'
 
-/** What a till may have sold the product for. */
-export function lowestPriceOf(product: ShopRecord, now: Date): number {
-  const price = readNumber(product.selling_price) ?? 0
-  const isKnown = String(product.former_until ?? '') > now.toISOString()
-  return isKnown ? Math.min(price, readNumber(product.former_price) ?? price) : price
+/** A price that was raised, and until when tills may still ask it. */
+interface FormerPrice {
+  price: number
+  until: string
 }
+
+const MOST_FORMER = 30
+
+/** The lowest first, which tills forget first. Older products have one. */
+const formerPricesOf = ({ former_prices, former_price, former_until }: Fields, now: Date): FormerPrice[] =>
+  readStoredList<FormerPrice>(former_prices ?? [{ price: former_price, until: former_until }]).filter(
+    ({ until }) => until > now.toISOString(),
+  )
+
+/** What a till may have sold the product for. */
+export const lowestPriceOf = (product: ShopRecord, now: Date): number =>
+  Math.min(readNumber(product.selling_price) ?? 0, ...formerPricesOf(product, now).map(({ price }) => price))
 
 /**
  * What the shop asks for the goods of a line that names less: tills sell at the price of the shop, and discounts stand beside
@@ -43,7 +55,8 @@ export function shelfPriceOf(line: Fields, product: ShopRecord | undefined, now:
 export function askedPriceOf(line: Fields, product: ShopRecord, now: Date) {
   const price = readNumber(product.selling_price) ?? 0
   const isLow = lowestPriceOf(product, now) <= unitPriceOf(line) && unitPriceOf(line) <= price * LOWERED_TO
-  const isOld = String(product.former_until) < later(now, KNOWN_FOR_MS - DAY_MS)
+  const former = formerPricesOf(product, now).findLast(one => one.price <= unitPriceOf(line))
+  const isOld = String(former?.until) < later(now, KNOWN_FOR_MS - DAY_MS)
   return isLow && isOld ? { asked_price: price } : {}
 }
 
@@ -70,7 +83,12 @@ export async function keptPrice(
   const known_until = later(records.time, KNOWN_FOR_MS)
   const former =
     (readNumber(selling_price) ?? 0) > before
-      ? { former_price: lowestPriceOf(product, records.time), former_until: known_until }
+      ? {
+          former_prices: [
+            ...formerPricesOf(product, records.time).filter(one => one.price < before),
+            { price: before, until: known_until },
+          ].slice(-MOST_FORMER),
+        }
       : {}
   if (isGone ? drops.length === 0 : selling_price === undefined || price === before) return former
   const by = await staffOrShop(records, product, personId)

@@ -244,6 +244,7 @@ const NOT_OWN = new Set([
     'asked_price',
     'shelf_price',
     'former_price',
+    'former_prices',
     'former_until',
     'price_drops',
     'stood_price',
