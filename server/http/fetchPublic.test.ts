@@ -22,6 +22,8 @@ test('no push service waits for a host that keeps its thread busy', async () => 
     ['https://stranger.example/', 'POST'],
     // It may lead on to any other host.
     ['https://fcm.googleapis.com/stranger', 'GET'],
+    // Nobody answers there, and each call would wait for 15 s.
+    ['https://fcm.googleapis.com:81/stranger', 'POST'],
   ] as const)
     void fetchPublic(address, { method })
   await expect(

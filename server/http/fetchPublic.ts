@@ -79,6 +79,6 @@ const callPushService = callsInThread()
  * The one way to call an address that somebody outside has named: nobody must reach the server's own network through it.
  */
 export const fetchPublic: FetchPublic = async (address, asked) => {
-  const isPush = asked?.method === 'POST' && PUSH_SERVICES.test(new URL(address).hostname)
+  const isPush = asked?.method === 'POST' && PUSH_SERVICES.test(new URL(address).host)
   return (isPush ? callPushService : callAnybody)(address, asked)
 }
