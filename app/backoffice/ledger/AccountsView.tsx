@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { formatRupees } from '../../../common/money'
 import type { SessionUser } from '../../auth/types'
 import { deleteAccount, type LedgerAccount, listLocalAccounts } from '../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
@@ -94,7 +95,13 @@ function AccountsWorkspace({ accounts, fault, storageKey }: AccountsWorkspacePro
 
   async function askAndDelete(account: LedgerAccount) {
     const title = `Delete account "${account.account_name}"?`
-    const text = warnOfTakings(await listMethodsBookedInto(account))
+    const holds = balanceOf(account)
+    const text = [
+      holds !== 0 && `${formatRupees(holds)} will leave the totals.`,
+      warnOfTakings(await listMethodsBookedInto(account)),
+    ]
+      .filter(Boolean)
+      .join(' ')
     if (!(await confirmDialog({ title, text, confirm: 'Delete', danger: true }))) return
     const isDeleted = await deletion.run(() => deleteAccount(account), 'Failed to delete account')
     if (isDeleted && account === opened) setView(FIRST_VIEW)

@@ -97,12 +97,13 @@ test('a new supplier with the name of a stored one is noticed while it is typed'
   await expect.element(page.getByText('You have a supplier of this name already.')).toBeVisible()
 })
 
-test('whoever deletes a supplier reads what he is still owed', async () => {
+test('whoever deletes a supplier reads what he is still owed, and that other branches lose him', async () => {
   open()
   await button(/Acme/).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   const question = page.getByRole('alertdialog', { name: 'Delete supplier "Acme"?' })
   await expect.element(question).toHaveTextContent('Rs. 600 is still owed')
+  await expect.element(question).toHaveTextContent('Other branches lose this supplier')
   await question.getByRole('button', { name: 'Cancel' }).click()
 })
 

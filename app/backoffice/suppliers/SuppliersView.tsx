@@ -43,7 +43,12 @@ export function SuppliersView() {
   async function askAndDelete(supplier: ListedSupplier) {
     const title = `Delete supplier "${supplier.supplier_name}"?`
     const owed = isOwed(supplier) && formatRupeesCompact(supplier.needToPay)
-    const text = owed ? `${owed} is still owed, and will leave the totals.` : undefined
+    const text = [
+      owed && `${owed} is still owed, and will leave the totals.`,
+      supplier.isShared && 'Other branches lose this supplier, too, and what they owe leaves their totals.',
+    ]
+      .filter(Boolean)
+      .join(' ')
     if (!(await confirmDialog({ title, text, confirm: 'Delete', danger: true }))) return
     await deletion.run(() => deleteSupplier(supplier), 'Failed to delete supplier')
   }

@@ -6,12 +6,15 @@ interface Order {
   status: OrderStatus
 }
 
-/** Asks before a confirmed order is cancelled: the button stands beside that for "completed", and nothing undoes it. */
+/** Asks before an order is cancelled: the button stands beside the one that moves it on, and nothing undoes it. */
 export async function mayMoveOrder({ order_number, status }: Order, to: OrderStatus): Promise<boolean> {
-  if (status !== 'confirmed' || to !== 'cancelled') return true
+  if (to !== 'cancelled') return true
   return confirmDialog({
     title: `Cancel order #${order_number}?`,
-    text: 'Its bill is taken back, and its goods return to the stock.',
+    text:
+      status === 'confirmed'
+        ? 'Its bill is taken back, and its goods return to the stock.'
+        : 'It cannot be confirmed any more.',
     confirm: 'Cancel order',
     cancel: 'Keep it',
     danger: true,

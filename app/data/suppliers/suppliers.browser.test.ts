@@ -9,7 +9,7 @@ import {
   listLocalSupplierBills,
   updateLocalSupplierBill,
 } from './bills'
-import { createLocalSupplier } from './suppliers'
+import { createLocalSupplier, listLocalSuppliers } from './suppliers'
 
 const bill = { supplier_id: 7, bill_date: '2026-08-01', bill_amount: 250 }
 
@@ -27,6 +27,12 @@ async function stored() {
 test('a supplier is made without a network, too', async () => {
   const { local_id } = await createLocalSupplier({ supplier_name: 'A & B' })
   expect(await stored()).toMatchObject({ tables: [{ local_id }], outbox: [{ action: 'create', local_id }] })
+})
+
+test('of two suppliers who are called alike, that of the branch is offered first', async () => {
+  const named = (id: number, fields = {}) => row('suppliers', id, { supplier_name: 'Lanka Soap', ...fields })
+  await fill({ tables: [named(7, { branch_id: 99 }), named(8)] })
+  expect(await listLocalSuppliers()).toMatchObject([{ id: 8 }, { id: 7 }])
 })
 
 test('bills are numbered in a row, also from two windows at once', async () => {

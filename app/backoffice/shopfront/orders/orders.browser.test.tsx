@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { OwnerOrderEntry } from '../../../../common/shop/orders'
 import { signIn } from '../../../auth/testing'
+import { mayMoveOrder } from '../../../channels/social/mayMoveOrder'
 import { show } from '../../../ui/testing'
 import { OrderList } from './OrderList'
 import { useOrders } from './useOrders'
@@ -42,4 +43,10 @@ test('every order can be reached, and those in sight stay while more are on thei
       return customer(120).elements()
     })
     .toHaveLength(1)
+})
+
+test('no order is cancelled by one press, since nothing undoes it', async () => {
+  const mayMove = mayMoveOrder({ order_number: 7, status: 'pending' }, 'cancelled')
+  await page.getByRole('button', { name: 'Keep it' }).click()
+  expect(await mayMove).toBe(false)
 })

@@ -13,6 +13,8 @@ export type ListedSupplier = RecordOf<'suppliers'> & {
   needToPay: number
   /** Only owners and admins edit him from here. */
   isOfOtherBranch: boolean
+  /** There are other branches. What they owe him no device here knows. */
+  isShared: boolean
 }
 
 export type Order = 'name' | 'needToPay'
@@ -43,6 +45,7 @@ export async function readDirectory(): Promise<ListedSupplier[]> {
       bills: billsOf(supplier),
       payments: paymentsTo(supplier),
       isOfOtherBranch: otherBranches.has(Number(supplier.branch_id)),
+      isShared: otherBranches.size > 0,
     }))
     .filter(({ isOfOtherBranch, bills, payments }) => !isOfOtherBranch || bills.length + payments.length > 0)
     .map(supplier => ({ ...supplier, needToPay: needToPay(supplier.bills, supplier.payments) }))
