@@ -21,6 +21,7 @@ import { counted } from '../../common/text/counted'
 import { readNumber } from '../../common/text/numbers'
 import { readStoredList } from '../../common/text/storedJson'
 import { formatBusinessDateYmd, toEpochMs } from '../../common/time/time'
+import type { Added } from '../records/effects/billEdits'
 import { isClosed, isUncounted } from '../records/effects/closeFigures'
 import type { Fields } from '../records/effects/effects'
 import { isListed } from '../records/effects/listed'
@@ -82,7 +83,11 @@ const methodsOf = (method: unknown) =>
   Object.keys(splitPaymentAmount(method, 1)).join(' + ').replaceAll('_', ' ')
 /** Two that come together have one time, and numbers of their own. */
 const lastEditOf = ({ original_bill_data }: Fields) =>
-  readStoredList<Fields>(Object(original_bill_data).edits).at(-1)?.no
+  readStoredList<Fields>(Object(original_bill_data).edits).at(-1)
+const addedBy = (edit: Fields | undefined) =>
+  readStoredList<Added>(edit?.added)
+    .map(({ name, quantity }) => `${formatQuantity(quantity)} × ${name}`)
+    .join(', ')
 
 /** Whose account it stands on, whomever else the bill names. */
 const buyerOf = ({ employee_id, employee_name, customer_name, customer_phone }: Fields, names: Names) =>
@@ -131,7 +136,8 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
   const bill = named('Bill', text(sale.sale_number))
   const by = byWhom(text(sale.cashier_name), surroundings)
   if (before) {
-    const isEdited = lastEditOf(sale) !== lastEditOf(before)
+    const edit = lastEditOf(sale)
+    const isEdited = edit?.no !== lastEditOf(before)?.no
     // Not always who sold it.
     const editor = named('by', text(Object(sale.original_bill_data).edited_by_name)) || by
     const [now, was] = [sale, before].map(one => money(one.total_amount) || '')
@@ -143,8 +149,9 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
     const discount = isReduced && named('discount', money(sale.discount_amount))
     const other = isEditedTwice(before, sent) && wordsOfReplaced(centsOfReplacedEdit(before, sale))
     const sum = isPaidAlike ? now : `${now} ${wordsOf(paid)}`
-    const parts = [bill, named('now', sum), discount, named('was', former), other, items(sent.items), editor]
-    return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
+    const parts = [bill, named('now', sum), discount, named('was', former), other, items(sent.items)]
+    const all = [...parts, named('added', addedBy(edit)), editor]
+    return isEdited ? [['edited_bills', 'Bill edited', 'reports', all]] : []
   }
   const forToken = named('for token', surroundings.tokens)
   // The refund itself is told of, if there is one.

@@ -376,7 +376,8 @@ test('what happens in a shop is told in its category, and an edit that comes aga
 test('a paid bill that becomes a smaller one keeps what stood there, and the owner hears of it', async () => {
   const { push, addProduct, phone, server, businessId, branchId, stored } = await shopWithPhone()
   const cashier = await hire(server, businessId, branchId, 'cashier')
-  const bill = sale(await addProduct(), 10, { sale_number: '7', paid_amount: 1500 })
+  const soap = await addProduct()
+  const bill = sale(soap, 10, { sale_number: '7', paid_amount: 1500 })
   const edit = async (total_amount: number, more = {}) => {
     const payments = [{ method: 'cash', amount: total_amount }]
     const data = { total_amount, subtotal: total_amount, paid_amount: total_amount, payments, ...more }
@@ -400,11 +401,14 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
   expect(await stored('sales')).toMatchObject([
     { original_bill_data: { ...first, edits: [{ total_amount: 1500 }, { total_amount: 100 }] } },
   ])
+  // More goods for the same money.
+  await edit(90, { items: [{ product_id: soap, product_name: 'Pin', quantity: 40, line_total: 90 }] })
   await expect
     .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
     .toEqual([
       `Bill 7 · now Rs. 100 · was Rs. 1,500 · by ${by}`,
       `Bill 7 · now Rs. 90 · was Rs. 100 · Rs. 1,400 cash given back at another till · by ${by}`,
+      `Bill 7 · now Rs. 90 · 1 item · added 30 × Soap · by ${by}`,
     ])
 })
 

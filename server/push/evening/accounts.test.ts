@@ -416,6 +416,11 @@ test('a debtor who leaves the lists again and again is told, also where he is ba
   const asha = { entity: 'customer', local_id: 'asha' }
   await pushAsOwner({ ...asha, action: 'create', data: { customer_name: 'Asha', opening_balance: 5000 } })
   const show = (is_active: boolean): Sent => ({ ...asha, action: 'update', data: { is_active } })
+  const earlier = JSON.stringify([{ day: '2025-05-01' }, { day: '2026-05-01' }])
+  await server.database.query(
+    `update customers set data = data || jsonb_build_object('departures', $2::jsonb) where business_id = $1`,
+    [businessId, earlier],
+  )
   const told: number[] = []
   // As three days of one.
   for (const person of [

@@ -273,30 +273,18 @@ test.each<[string, string, (shop: Shop) => Promise<unknown>]>([
     },
   ],
   [
-    'what an edit adds to an old bill at the price of its day',
-    'with goods of Rs. 1,400 for Rs. 1,000',
+    'what is sold at an earlier price, also once its bill was edited',
+    'with TV at Rs. 500, now Rs. 900',
     async ({ addProduct, push, sell, stored, server, businessId }) => {
       const product_id = await addProduct({ product_name: 'TV', selling_price: 500 })
-      const tv = { product_id, product_name: 'TV', quantity: 1, unit_price: 500, line_total: 500 }
-      await sell('A1', { total_amount: 500, items: [{ ...tv, local_id: 'tv' }] })
       await push(priceOf(product_id)(900))
-      const isOld = `update products set data = data - '{former_prices,former_until}'::text[] where business_id = $1`
-      await server.database.query(isOld, [businessId])
-      const data = { total_amount: 1000, items: [{ ...tv, local_id: 'tv' }, tv] }
-      await push({ entity: 'sale', action: 'update', entity_id: (await stored('sales'))[0]?.id, data })
-    },
-  ],
-  [
-    'what an edit adds to the bill of another day at a price that stood for a moment',
-    'TV sold at Rs. 1, now at Rs. 900',
-    async ({ addProduct, push, sell, stored, day, lastNo }) => {
-      const product_id = await addProduct({ product_name: 'TV', selling_price: 900 })
-      const price = priceOf(product_id)
-      await push(price(1), price(900))
-      await sell('A1', { total_amount: 0, items: [] })
-      day.afterNo = await lastNo()
-      const tv = { product_id, product_name: 'TV', quantity: 1, unit_price: 1, line_total: 1 }
-      const data = { total_amount: 1, items: [tv], moved_stock: {} }
+      await server.database.query(
+        `update products set data = jsonb_set(data, '{former_prices,0,until}', $2) where business_id = $1`,
+        [businessId, JSON.stringify(inHours(24))],
+      )
+      const tv = { product_id, product_name: 'TV', quantity: 1, unit_price: 500, line_total: 500 }
+      await sell('A1', { total_amount: 500, items: [tv] })
+      const data = { total_amount: 500, items: [{ ...tv, local_id: 'anew' }] }
       await push({ entity: 'sale', action: 'update', entity_id: (await stored('sales'))[0]?.id, data })
     },
   ],
@@ -439,6 +427,23 @@ test('goods that an edit took off a bill count as back also where they came the 
     told.push((await evening()).map(({ body }) => body.split(' · ').at(-1)))
   }
   expect(told).toEqual([[], ['Bill A1 with goods of Rs. 2,000 for Rs. 1,000']])
+  // Nor for another bill of the same number.
+  day.afterNo = await lastNo()
+  const other = { ...bill, local_id: 'other' }
+  await push(other, { ...other, action: 'update', data: { ...paidFor(2), moved_stock: { [rice]: -1 } } })
+  expect((await evening()).at(-1)?.body).toContain('with goods of Rs. 3,000 for Rs. 2,000')
+})
+
+test('a price that is low still is not told as raised, however often it was changed since', async () => {
+  const { server, businessId, branchId, by, addProduct, pushBy, sell, evening } = await shopWithDrawer()
+  const mate = await hire(server, businessId, branchId, 'cashier')
+  const product_id = await addProduct({ product_name: 'TV', selling_price: 900 })
+  const price = priceOf(product_id)
+  await pushBy(by, price(500), price(600))
+  for (let turn = 0; turn < 41; turn++) await pushBy(turn % 2 ? by : mate, price(599), price(600))
+  const items = [{ product_id, product_name: 'TV', quantity: 1, unit_price: 600, line_total: 600 }]
+  await sell('A1', { total_amount: 600, items })
+  expect(await evening()).toEqual([])
 })
 
 test('goods are paid back with their share of what was paid for the bill, whatever it calls itself', async () => {

@@ -4,15 +4,15 @@ import { firstText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { type RecordRow, toRecord } from '../../records/read'
-import { SOLD_NO, type Span, type Stray, type Strays } from './strays'
+import { BILL_OF_LINE, type Span, type Stray, type Strays } from './strays'
 
 /** Goods that were sold at the price of an offer that had ended more than a day before. */
 export async function findAtFormerPrice(queries: Queries, span: Span): Promise<Strays> {
   const rows = await queries.query<RecordRow & { line: Fields }>(
     `select bill.*, line.data as line from sale_items line
-       join sales bill on bill.business_id = $1 and bill.id::text = line.data->>'sale_id' and bill.deleted_at is null
+       join ${BILL_OF_LINE}
       where line.business_id = $1 and line.change_no > $2 and line.deleted_at is null
-        and line.data->>'asked_price' is not null and ${SOLD_NO} > $2 and ${SOLD_NO} <= $3
+        and line.data->>'asked_price' is not null and bill.created_no > $2 and bill.created_no <= $3
       order by line.id`,
     span,
   )

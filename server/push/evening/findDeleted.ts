@@ -11,6 +11,7 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { isListed } from '../../records/effects/listed'
+import { isRecent, type PriceDrop } from '../../records/effects/priceDrops'
 import { isSoldByEdit } from '../../records/effects/removals'
 import { listRecords, type RecordRow, toRecord } from '../../records/read'
 import {
@@ -102,7 +103,7 @@ async function readLinkedIds(queries: Queries, businessId: number): Promise<Set<
   return new Set(methods.map(linkedAccountId))
 }
 
-/** On which anybody is taken off the lists by mistake. */
+/** In a month. So often it may be a mistake. */
 const MOST_DAYS_OFF = 2
 
 /** Debts, goods and money that have left all totals with their customer, supplier, employee, product or account. */
@@ -118,7 +119,8 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
   const rows = found.filter(
     row =>
       !isListed(row.kind, toRecord<'customers'>(row)) ||
-      readStoredList(row.data.departures).length > MOST_DAYS_OFF,
+      readStoredList<PriceDrop>(row.data.departures).filter(one => isRecent(one, new Date())).length >
+        MOST_DAYS_OFF,
   )
   const bought = new Map<number, number>()
   for (const row of rows) if (row.kind === 'employees') bought.set(row.id, await owedByEmployee(queries, row))

@@ -26,10 +26,10 @@ import { type RecordRow, toRecord } from '../../records/read'
 import { type BookedOut, bookedOut, wordsOfGoods } from './findDeleted'
 import { isSameName } from './findOpened'
 import {
+  BILL_OF_LINE,
   goodsCents,
   hasJustLeft,
   isWithin,
-  SOLD_NO,
   type Span,
   type Stray,
   type Strays,
@@ -48,12 +48,12 @@ interface Sold {
 /** Lines that bills have sold of a product. */
 async function soldLines(queries: Queries, productId: number, ...span: Span): Promise<Sold[]> {
   const rows = await queries.query<RecordRow & { bill: Fields; sold_no: number; changed_at: Date }>(
-    `select line.*, ${SOLD_NO} as sold_no, bill.data || jsonb_build_object(
+    `select line.*, bill.created_no as sold_no, bill.data || jsonb_build_object(
               'business_id', bill.business_id, 'id', bill.id, 'local_id', bill.local_id) as bill
        from sale_items line
-       join sales bill on bill.business_id = $1 and bill.id::text = line.data->>'sale_id' and bill.deleted_at is null
+       join ${BILL_OF_LINE}
       where line.business_id = $1 and line.deleted_at is null and line.data->>'product_id' = $4
-        and line.change_no > $2 and bill.change_no > $2 and ${SOLD_NO} > $2 and ${SOLD_NO} <= $3`,
+        and line.change_no > $2 and bill.created_no > $2 and bill.created_no <= $3`,
     [...span, String(productId)],
   )
   const sold: Sold[] = []

@@ -25,6 +25,7 @@ import {
 } from './strays'
 
 interface Sold extends RecordRow {
+  created_no: number
   change_no: number
   lines: Fields[] | null
 }
@@ -71,7 +72,8 @@ export async function findUnderpaid(queries: Queries, span: Span): Promise<Stray
     const tokens = await worthOfTokens(queries, span[0], rows)
     const takenIds = [...new Set(rows.flatMap(row => takenOffOf(row, span).map(one => one.product_id)))]
     const products = await findProducts(queries, span[0], takenIds)
-    const cameBack = await quantitiesBack(queries, span, takenIds)
+    const firstNo = Math.min(span[1], ...rows.map(row => row.created_no))
+    const cameBack = await quantitiesBack(queries, span, takenIds, firstNo)
     for (const row of rows)
       for (const stray of underpaid(row, tokens, missingCentsOf(row, span, cameBack, products))) {
         const earlier = await findEarlierUse(queries, row)
@@ -108,9 +110,14 @@ async function findTakenOff(queries: Queries, span: Span): Promise<Stray[]> {
 /**
  * What edits have put back on the shelf, as their movements say: by the number of their bill and the product. A line that
  * breaks may part a movement from its edit by days, so what an earlier evening has seen counts too, as far as no edit that
- * it has seen had taken it off.
+ * it has seen had taken it off. Before `firstNo` it was another bill of the same number.
  */
-async function quantitiesBack(queries: Queries, [businessId, afterNo]: Span, productIds: readonly string[]) {
+async function quantitiesBack(
+  queries: Queries,
+  [businessId, afterNo]: Span,
+  productIds: readonly string[],
+  firstNo: number,
+) {
   const rows = await queries.query<
     Record<'notes' | 'product_id', string> & { quantity: unknown; is_new: boolean }
   >(
@@ -118,8 +125,8 @@ async function quantitiesBack(queries: Queries, [businessId, afterNo]: Span, pro
             change_no > $3 as is_new
        from stock_movements
       where business_id = $1 and data->>'product_id' = any($2) and deleted_at is null
-        and data->>'movement_type' = 'in' and starts_with(data->>'notes', 'Edited - Bill #')`,
-    [businessId, productIds, afterNo],
+        and change_no > $4 and data->>'movement_type' = 'in' and starts_with(data->>'notes', 'Edited - Bill #')`,
+    [businessId, productIds, afterNo, firstNo],
   )
   const keyOf = (notes: string, productId: string, isNew: boolean) =>
     `${isNew} ${productId} ${/^Edited - Bill #.*? - /s.exec(notes)}`

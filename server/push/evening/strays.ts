@@ -146,8 +146,9 @@ export const wasEdited = (after: string, until: string) =>
 export const wasChanged = (after: string, until: string) =>
   `(${wasEdited(after, until)} or ${hasNumberIn(`data->'earlier_sums'`, '$[*].no', after, until)})`
 
-/** When the goods of a line were sold: an edit may have brought more of them than its bill had. */
-export const SOLD_NO = `coalesce((line.data->>'added_no')::bigint, bill.created_no)`
+/** The bill of a line, by its primary key: as text, the database would hold each line against each bill. */
+export const BILL_OF_LINE = `sales bill on bill.business_id = line.business_id and bill.deleted_at is null
+  and bill.id = case when line.data->>'sale_id' ~ '^[0-9]{1,18}$' then (line.data->>'sale_id')::bigint end`
 
 /** Who has made of a payment what it is. */
 export const changerOf = ({ earlier_sums }: Fields) => Object(readStoredList(earlier_sums).at(-1)).changed_by

@@ -24,7 +24,7 @@ import type { Fields } from './effects'
 import { spendTokens } from './exchangeTokens'
 import { isOfOtherBranch } from './find'
 import { findPersonName } from './firstSum'
-import { askedPriceOf, shelfPriceOf } from './formerPrice'
+import { fullNameOf, shelfPriceOf } from './formerPrice'
 import { isEditedTwice, keepMoneyOfReplacedEdit } from './replacedEdit'
 import { editedAndReturned, mayBeNamedBy, OF_SALE, returnsUpTo } from './returns'
 import { giveOwnIds, linesOf, paidBack, paymentsOf, productsOf } from './sales'
@@ -58,9 +58,9 @@ export async function changeSale(
     records.postpone(later => keepMoneyOfReplacedEdit(later, sale, bill, personId), [sale.id])
   await noteUnpaid(records, bill, personId, sale)
   if (Array.isArray(items)) {
-    const taken_off = await replaceLines(records, bill, items, moved_stock)
+    const moved = await replaceLines(records, bill, items, moved_stock)
     const edit = readStoredList<Fields>(Object(fields.original_bill_data).edits).at(-1)
-    if (edit && taken_off.length > 0) edit.taken_off = taken_off
+    if (edit) Object.assign(edit, moved)
     await spendTokens(records, bill, items, records.time)
   }
   if (Array.isArray(fields.payments) && !isDeepStrictEqual(fields.payments, sale.payments)) {
@@ -244,6 +244,14 @@ export interface TakenOff {
   price: number
 }
 
+/** The dearest of what an edit has put on a bill: its owner hears of them, whatever the bill asks for them. */
+export interface Added {
+  name: string
+  quantity: number
+}
+
+const MOST_NAMED = 3
+
 type Part = 'sale_items' | 'sale_payments'
 
 /** With those that an earlier edit removed. */
@@ -267,14 +275,14 @@ const UNMARKED = Object.fromEntries(
 
 /**
  * A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. Gives the goods
- * that the bill has no longer, for whoever looks whether they came back.
+ * that the bill has no longer, for whoever looks whether they came back, and those that are new on it.
  */
 async function replaceLines(
   records: RecordWriter,
   sale: ShopRecord,
   items: unknown[],
   moved: unknown,
-): Promise<TakenOff[]> {
+): Promise<{ taken_off?: TakenOff[]; added?: Added[] }> {
   const stored = new Map(
     (await partsOf(records, 'sale_items', sale)).map(line => [line.local_id, line] as const),
   )
@@ -311,28 +319,24 @@ async function replaceLines(
     products.flatMap(product => (isOfOtherBranch(product, sale) ? [] : [[String(product.id), product]])),
   )
   const former = new Map<string, number>()
+  const asked = new Map<string, unknown>()
   for (const line of stored.values()) {
     if (!takesStock(line)) continue
+    if (line.asked_price) asked.set(soldProductId(line), line.asked_price)
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     former.set(soldProductId(line), Math.min(price, former.get(soldProductId(line)) ?? price))
   }
+  const before = soldPerProduct(sold)
   const current = soldPerProduct(wanted.map(({ line }) => line))
-  const takenOff = [...soldPerProduct(sold)].flatMap(([product_id, before]): TakenOff[] => {
-    const quantity = moveStock(before, -(current.get(product_id) ?? 0))
+  const taken_off = [...before].flatMap(([product_id, had]): TakenOff[] => {
+    const quantity = moveStock(had, -(current.get(product_id) ?? 0))
     return quantity > 0 ? [{ product_id, quantity, price: former.get(product_id) ?? 0 }] : []
   })
-  // What has come back since was sold all the same.
-  const firstLines = readStoredList<Fields>(Object(sale.original_bill_data).items ?? sold)
-  const first = soldPerProduct(firstLines.map(line => ({ ...line, is_refund: false })))
-  const added_no = records.lastNumber(sale.business_id) + 1
-  function pricesOf(line: Fields): Fields {
+  const shelfPrice = (line: Fields) => {
     const id = soldProductId(line)
-    const product = shelf.get(id)
-    // What a bill had not sold is sold now: nobody buys more at the price of last year.
-    if (!product || (current.get(id) ?? 0) <= (first.get(id) ?? 0))
-      return shelfPriceOf(line, product, records.time, former.get(id))
-    const asked = askedPriceOf(line, product, records.time)
-    return { added_no, ...asked, ...shelfPriceOf(line, product, records.time) }
+    const price = shelfPriceOf(line, shelf.get(id), records.time, former.get(id))
+    // An edit hides nothing of what the evening is to tell.
+    return unitPriceOf(line) < Number(asked.get(id)) ? { ...price, asked_price: asked.get(id) } : price
   }
 
   const changed = wanted.flatMap(({ line: { kind, created_at, ...line }, earlier }) => {
@@ -340,15 +344,29 @@ async function replaceLines(
       earlier &&
       !earlier.deleted_at &&
       Object.keys(line).every(name => isDeepStrictEqual(line[name] ?? null, earlier[name] ?? null))
-    const unpriced = { shelf_price: null, added_no: null }
-    const changes = { ...line, ...unpriced, ...pricesOf(line), deleted_at: null }
+    const changes = { ...line, shelf_price: null, ...shelfPrice(line), deleted_at: null }
     return earlier && !isSame ? [{ record: earlier, changes }] : []
   })
   await records.updateAll('sale_items', changed)
-  const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : { ...line, ...pricesOf(line) }))
+  const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : { ...line, ...shelfPrice(line) }))
   if (added.length > 0) {
     await giveOwnIds(records, added)
     await records.createAll(added)
   }
-  return takenOff
+  const worth = ({ average_cost, selling_price }: Fields) =>
+    Math.max(readNumber(average_cost) ?? 0, readNumber(selling_price) ?? 0)
+  const more = products.flatMap(product => {
+    const id = String(product.id)
+    const quantity = moveStock(current.get(id) ?? 0, -(before.get(id) ?? 0))
+    return quantity > 0 ? [{ product, quantity }] : []
+  })
+  return {
+    ...(taken_off.length > 0 && { taken_off }),
+    ...(more.length > 0 && {
+      added: more
+        .toSorted((one, other) => worth(other.product) * other.quantity - worth(one.product) * one.quantity)
+        .slice(0, MOST_NAMED)
+        .map(({ product, quantity }) => ({ name: cutText(fullNameOf(product), 100), quantity })),
+    }),
+  }
 }

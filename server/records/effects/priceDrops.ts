@@ -74,13 +74,21 @@ export function withDrop(earlier: readonly PriceDrop[], change: PriceDrop, back_
   return [...drops.filter(drop => !isBack(drop)), ...back, ...added]
 }
 
+/** Of small ones and of others. No crowd pushes out how low somebody had made it. */
 const MOST_DROPS = 40
-const LATEST_DROPS = 30
 
-function join(drops: readonly PriceDrop[], ...alike: (keyof PriceDrop)[]): PriceDrop[] {
+/** Parts of one drop that were raised together are one. */
+export function joined(drops: readonly PriceDrop[]): PriceDrop[] {
   const all: PriceDrop[] = []
   for (const drop of drops.toSorted((one, other) => one.low - other.low)) {
-    const same = all.find(one => one.price === drop.low && alike.every(name => one[name] === drop[name]))
+    const same = all.find(
+      one =>
+        one.no === drop.no &&
+        one.by === drop.by &&
+        one.raised_in === drop.raised_in &&
+        one.ended_no === drop.ended_no &&
+        one.price === drop.low,
+    )
     if (!same) all.push({ ...drop })
     else {
       same.price = drop.price
@@ -88,20 +96,12 @@ function join(drops: readonly PriceDrop[], ...alike: (keyof PriceDrop)[]): Price
         if (drop[name]) same[name] = Math.max(same[name] ?? 0, drop[name])
     }
   }
-  return all.toSorted((one, other) => one.no - other.no)
-}
-
-/** Parts of one drop that were raised together are one. */
-export function joined(drops: readonly PriceDrop[]): PriceDrop[] {
-  const all = join(drops, 'no', 'by', 'raised_in', 'ended_no')
-  if (all.length <= MOST_DROPS) return all
-  // No crowd of small ones pushes out how low somebody had made it. An online order may be older.
-  const older = join(all.slice(0, -LATEST_DROPS), 'no', 'by').toSorted(
-    (one, other) => one.low / one.price - other.low / other.price,
-  )
-  const recent = older.filter(drop => isRecent(drop, new Date()))
-  const lowest = [older, recent].flatMap(drops => drops.slice(0, (MOST_DROPS - LATEST_DROPS) / 2))
-  return [...new Set(lowest), ...all.slice(-LATEST_DROPS)]
+  const depthOf = ({ low, price }: PriceDrop) => low / price
+  const deepest = all.filter(drop => depthOf(drop) <= LOWERED_TO).toSorted((a, b) => depthOf(a) - depthOf(b))
+  const small = all.filter(drop => depthOf(drop) > LOWERED_TO).toSorted((a, b) => b.no - a.no)
+  return [deepest, small]
+    .flatMap(drops => drops.slice(0, MOST_DROPS))
+    .toSorted((one, other) => one.no - other.no)
 }
 
 /** What somebody has taken off a price. */

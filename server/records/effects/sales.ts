@@ -114,7 +114,6 @@ const NOT_TAKEN = new Set([
   'stock_after',
   'shelf_price',
   'asked_price',
-  'added_no',
 ])
 
 const FIGURES = ['quantity', 'qty', 'unit_price', 'selling_price', 'price', 'line_total', 'discount_amount']
