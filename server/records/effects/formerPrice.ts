@@ -126,6 +126,24 @@ export async function keptPrice(
   }
 }
 
+/** Another device has set a price since. Until it heard of that, this one has sold at its own. */
+export async function afterRefusedPrice(
+  records: RecordWriter,
+  product: ShopRecord,
+  { selling_price }: Fields,
+  personId: number,
+) {
+  if ((readNumber(selling_price) ?? Infinity) >= (readNumber(product.selling_price) ?? 0)) return
+  const lowered = await keptPrice(records, product, { selling_price }, personId)
+  const raised = await keptPrice(
+    records,
+    { ...product, selling_price, ...lowered },
+    { selling_price: product.selling_price },
+    personId,
+  )
+  await records.updateAll('products', [{ record: product, changes: { ...lowered, ...raised } }])
+}
+
 /** As lists show it: of some goods only the variant tells a television from its cable. */
 export const fullNameOf = ({ product_name, variant_name }: Fields) =>
   [product_name, variant_name]

@@ -12,6 +12,7 @@ import type { Effects } from './effects'
 import { exchangeTokens, fitWaitingTokens, refitTokens, spendTokens } from './exchangeTokens'
 import { expenses } from './expenses'
 import { knownBy } from './find'
+import { afterRefusedPrice } from './formerPrice'
 import { heldBills } from './heldBills'
 import { bookCorrectedTakings, bookLateTakings, expectLateMovements } from './lateCash'
 import { transactions } from './ledger'
@@ -80,7 +81,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     },
   },
 
-  products: { create: createProducts, change: changeProduct },
+  products: { create: createProducts, change: changeProduct, afterRefusal: afterRefusedPrice },
   stock_movements: { create: moveStocks, findTwin: findSameMovement, change: correctMovement },
   categories,
   suppliers,
