@@ -62,16 +62,6 @@ test('a delivery of goods that were sold since goes where it happened, with the 
   ])
 })
 
-test('a price goes between the bills that were sold before and after it', () => {
-  const sell = () => entry('sale', 'create', { data: { items: [{ product_id: 7 }] } })
-  const price = (entity_id: number) => entry('product', 'update', { entity_id, data: { selling_price: 9 } })
-  const [before, other, lowered, after, later] = [sell(), price(8), price(7), sell(), price(7)]
-  expect(sortOutboxForPush([before, other, lowered, after, later])).toEqual([
-    ...[before, lowered, after],
-    ...[other, later],
-  ])
-})
-
 test('goods of an edited bill do not come back before the edit', () => {
   const edited = entry('sales', 'update', { local_id: 'a', data: { items: [] } })
   const back = ['refund', 'refund_item', 'exchange_token'].map(entity =>

@@ -47,21 +47,17 @@ export const soldOn = ({ data }: OutboxEntry) =>
 
 /**
  * Movements of goods that came in and were sold since. They go among the sales, as it happened: the average cost after a
- * delivery depends on what was still there. So do prices at which goods were sold since: their bills would seem to ask less.
+ * delivery depends on what was still there.
  */
 function movesAmongSales(entries: readonly OutboxEntry[]): Set<OutboxEntry> {
   const is = (entry: OutboxEntry, kind: Kind) => entry.action === 'create' && kindOf(entry) === kind
   const soldLater = new Set<string>()
   const soldSince = new Set<string>()
-  const priced = new Set<OutboxEntry>()
   for (const entry of [...entries].reverse()) {
     if (is(entry, 'sales')) {
       for (const id of soldOn(entry)) soldLater.add(id)
-    } else if (is(entry, 'stock_movements') && entry.data.movement_type === 'in') {
+    } else if (is(entry, 'stock_movements') && entry.data.movement_type === 'in')
       for (const id of goodsOf(entry)) if (soldLater.has(id)) soldSince.add(id)
-    }
-    if (kindOf(entry) === 'products' && entry.action === 'update' && entry.data?.selling_price !== undefined)
-      if ([entry.entity_id, entry.local_id].some(id => soldLater.has(String(id)))) priced.add(entry)
   }
   const moves = entries.filter(entry => is(entry, 'stock_movements'))
   const moved = new Set(moves.filter(entry => goodsOf(entry).some(id => soldSince.has(id))))
@@ -71,7 +67,7 @@ function movesAmongSales(entries: readonly OutboxEntry[]): Set<OutboxEntry> {
     action === 'update' && !others.has(String(local_id ?? entity_id))
   for (const entry of moved.size > 0 ? entries : [])
     if (kindOf(entry) === 'stock_movements' && isCorrected(entry)) moved.add(entry)
-  return new Set([...moved, ...priced])
+  return moved
 }
 
 /** An edit of a bill that names its goods. */

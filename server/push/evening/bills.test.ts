@@ -434,18 +434,16 @@ test('goods that an edit took off a bill count as back also where they came the 
   expect((await evening()).at(-1)?.body).toContain('with goods of Rs. 3,000 for Rs. 2,000')
 })
 
-test('what a till has sold at a price of its own, while another one had set one too, is told as lowered', async () => {
-  const { owner, place, addProduct, push, sell, evening } = await shopWithDrawer()
-  const product_id = await addProduct({ product_name: 'TV', selling_price: 900 })
-  const late = { ...priceOf(product_id)(600), client_timestamp: inHours(-1) }
-  const newer = { ...priceOf(product_id)(880), data: { ...place, selling_price: 880 } }
-  await owner.call('POST', '/api/v1/sync/push', { changes: [newer], origin_device_id: 'office' })
-  await push(late)
-  const items = [{ product_id, product_name: 'TV', quantity: 1, unit_price: 600, line_total: 600 }]
-  await sell('A1', { total_amount: 600, items })
-  expect((await evening()).map(({ body }) => body.split(' · ').at(-1))).toEqual([
-    'TV sold at Rs. 600, now at Rs. 880',
-  ])
+test('whoever puts right the price of his own new goods has not lowered it', async () => {
+  const { push, sell, evening } = await shopWithDrawer()
+  const rice = { product_name: 'Rice', selling_price: 1000 }
+  const { new_ids } = await push({ entity: 'product', action: 'create', local_id: 'rice', data: rice })
+  const price = priceOf(Number(new_ids.rice))
+  await push(price(100))
+  const items = [{ product_id: new_ids.rice, quantity: 10, unit_price: 100, line_total: 1000 }]
+  await sell('A1', { total_amount: 1000, items })
+  await push(price(130))
+  expect(await evening()).toEqual([])
 })
 
 test('a price that is low still is not told as raised, however often it was changed since', async () => {

@@ -355,8 +355,7 @@ async function replaceLines(
   }
   const worth = ({ average_cost, selling_price }: Fields) =>
     Math.max(readNumber(average_cost) ?? 0, readNumber(selling_price) ?? 0)
-  const more = products.flatMap(product => {
-    const id = String(product.id)
+  const more = [...shelf].flatMap(([id, product]) => {
     const quantity = moveStock(current.get(id) ?? 0, -(before.get(id) ?? 0))
     return quantity > 0 ? [{ product, quantity }] : []
   })

@@ -54,10 +54,5 @@ export interface Effects {
     madeAt?: string,
   ): Promise<unknown>
   /** These fields of an edit were not stored: what the device has made for their sake is of no use. */
-  afterRefusal?(
-    records: RecordWriter,
-    record: ShopRecord,
-    refused: Fields,
-    personId: number,
-  ): Promise<unknown>
+  afterRefusal?(records: RecordWriter, record: ShopRecord, refused: Fields): Promise<unknown>
 }

@@ -91,6 +91,9 @@ export async function keptPrice(
         }
       : {}
   if (isGone ? drops.length === 0 : selling_price === undefined || price === before) return former
+  // He could have entered his new goods at that.
+  const isOwn = !product.priced_at && enteredBy(product) === personId
+  if (price < before && isOwn && product.created_at > later(records.time, -DAY_MS)) return former
   const by = await staffOrShop(records, product, personId)
   const day = records.time.toISOString().slice(0, 10)
   const now = nextNo(records, product)
@@ -124,24 +127,6 @@ export async function keptPrice(
     stood_price: Math.max(stood, ...ended.map(drop => drop.stood)),
     ...former,
   }
-}
-
-/** Another device has set a price since. Until it heard of that, this one has sold at its own. */
-export async function afterRefusedPrice(
-  records: RecordWriter,
-  product: ShopRecord,
-  { selling_price }: Fields,
-  personId: number,
-) {
-  if ((readNumber(selling_price) ?? Infinity) >= (readNumber(product.selling_price) ?? 0)) return
-  const lowered = await keptPrice(records, product, { selling_price }, personId)
-  const raised = await keptPrice(
-    records,
-    { ...product, selling_price, ...lowered },
-    { selling_price: product.selling_price },
-    personId,
-  )
-  await records.updateAll('products', [{ record: product, changes: { ...lowered, ...raised } }])
 }
 
 /** As lists show it: of some goods only the variant tells a television from its cable. */
@@ -199,12 +184,14 @@ async function staffOrShop(records: RecordWriter, { business_id }: ShopRecord, p
   return by
 }
 
+const enteredBy = ({ sent_by, created_by }: ShopRecord) => Number(sent_by ?? created_by)
+
 /** Goods can also be entered at less than their cost, sold, and get their price after that. */
 async function firstPriceOf(records: RecordWriter, product: ShopRecord, price: number) {
   const first = readNumber(product.selling_price) ?? 0
   const isLow = first <= price * LOWERED_TO && first < (readNumber(product.average_cost) ?? 0)
   const day = String(product.created_at).slice(0, 10)
   if (product.priced_at || !isLow || !isRecent({ day }, records.time)) return undefined
-  const by = await staffOrShop(records, product, Number(product.sent_by ?? product.created_by))
+  const by = await staffOrShop(records, product, enteredBy(product))
   return { no: 0, by, day }
 }

@@ -12,7 +12,6 @@ import type { Effects } from './effects'
 import { exchangeTokens, fitWaitingTokens, refitTokens, spendTokens } from './exchangeTokens'
 import { expenses } from './expenses'
 import { knownBy } from './find'
-import { afterRefusedPrice } from './formerPrice'
 import { heldBills } from './heldBills'
 import { bookCorrectedTakings, bookLateTakings, expectLateMovements } from './lateCash'
 import { transactions } from './ledger'
@@ -81,7 +80,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     },
   },
 
-  products: { create: createProducts, change: changeProduct, afterRefusal: afterRefusedPrice },
+  products: { create: createProducts, change: changeProduct },
   stock_movements: { create: moveStocks, findTwin: findSameMovement, change: correctMovement },
   categories,
   suppliers,

@@ -78,7 +78,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
 
   const refused = changes ? kept : Object.keys(change.fields)
   if (refused.length === 0) return [done]
-  await EFFECTS[kind]?.afterRefusal?.(records, after, pick(change.fields, refused), work.personId)
+  await EFFECTS[kind]?.afterRefusal?.(records, after, pick(change.fields, refused))
   return [{ ...done, conflict: conflictIn(refused) }]
 }
 
