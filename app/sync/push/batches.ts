@@ -127,7 +127,7 @@ export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[
 }
 
 /** Sent before an `earlier` edit that still waits, this one would be undone by it. */
-function wouldOvertake(entry: OutboxEntry, earlier: OutboxEntry): boolean {
+export function wouldOvertake(entry: OutboxEntry, earlier: OutboxEntry): boolean {
   if (earlier.id >= entry.id || earlier.action !== 'update' || entry.action !== 'update') return false
   if (kindOf(entry) !== kindOf(earlier)) return false
   const isSame = (field: 'entity_id' | 'local_id') => Boolean(entry[field]) && entry[field] === earlier[field]

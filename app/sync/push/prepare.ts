@@ -3,7 +3,7 @@ import { KINDS, type Kind, localIdField } from '../../../common/records/kinds'
 import { listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry } from '../../storage/database/schema'
-import { changesGoods, Followers, goodsOf, groupOf, kindOf, soldOn } from './batches'
+import { changesGoods, Followers, goodsOf, groupOf, kindOf, soldOn, wouldOvertake } from './batches'
 import { sendPictures } from './pictures'
 import { type LocalReference, readByLocalIds, type StoredRecords } from './storedRecords'
 
@@ -69,13 +69,16 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
  * In, out and in again: the clock-out waits for the id that this request will bring. A new timecard that went ahead of
  * it would find the first one open, and the server would take both for one stay. In the same way a delivery would go
  * ahead of the corrected cost of the one before, and the average would be another one. The count of a drawer would go
- * ahead of an edited bill, and the owner read of a difference that there is not.
+ * ahead of an edited bill, and the owner read of a difference that there is not. A product that got a new category and a
+ * mistyped price would keep that price, though it was put right.
  */
 function wouldOvertakeEdit(entry: OutboxEntry, prepared: PreparedBatch): boolean {
   const { ready, held } = prepared
   const kind = kindOf(entry)
   if (entry.action === 'update')
-    return kind === 'cash_registers' && held.some(late => brings(prepared, late.entry))
+    return held.some(
+      late => wouldOvertake(entry, late.entry) || (kind === 'cash_registers' && brings(prepared, late.entry)),
+    )
   if (entry.action !== 'create') return false
   if (kind === 'sales') return held.some(late => late.reason === WAITS_FOR_OTHERS && sells(entry, late.entry))
   if (kind !== 'timecards' && kind !== 'stock_movements') return false

@@ -361,6 +361,21 @@ test('the count of a drawer follows the edit of a bill that has no id yet', asyn
   expect(received.flat().map(({ data }) => data)).toMatchObject(changes.map(({ data }) => data))
 })
 
+test('the last edit of a product stands, also where an earlier one waits for a new category', async () => {
+  const category = { pk: 'categories:local:c', table: 'categories', local_id: 'c', server_id: null, ...shop }
+  await fill({ tables: [category] })
+  await addOutboxChange({
+    entity: 'category',
+    action: 'create',
+    local_id: 'c',
+    data: { category_name: 'Tea' },
+  })
+  for (const data of [{ category_local_id: 'c', selling_price: 469 }, { selling_price: 690 }])
+    await addOutboxChange({ entity: 'product', action: 'update', entity_id: 7, data })
+  await pushOutbox()
+  expect(received.flat().map(({ data }) => data.selling_price)).toEqual([undefined, 469, 690])
+})
+
 test('hundreds of changes that have to wait hold up none behind them', async () => {
   const customer = { pk: 'customers:local:c', table: 'customers', local_id: 'c', server_id: null, ...shop }
   await fill({ tables: [customer] })

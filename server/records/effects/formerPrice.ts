@@ -93,7 +93,7 @@ export async function keptPrice(
   if (isGone ? drops.length === 0 : selling_price === undefined || price === before) return former
   // He could have entered his new goods at that.
   const isOwn = !product.priced_at && enteredBy(product) === personId
-  if (price < before && isOwn && product.created_at > later(records.time, -DAY_MS)) return former
+  if (price < before && isOwn && product.created_at > later(records.time, -DAY_MS / 24)) return former
   const by = await staffOrShop(records, product, personId)
   const day = records.time.toISOString().slice(0, 10)
   const now = nextNo(records, product)
