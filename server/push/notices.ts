@@ -149,9 +149,9 @@ function ofSale({ record: sale, before, sent }: Happening, surroundings: Surroun
     const discount = isReduced && named('discount', money(sale.discount_amount))
     const other = isEditedTwice(before, sent) && wordsOfReplaced(centsOfReplacedEdit(before, sale))
     const sum = isPaidAlike ? now : `${now} ${wordsOf(paid)}`
-    const parts = [bill, named('now', sum), discount, named('was', former), other, items(sent.items)]
-    const all = [...parts, named('added', addedBy(edit)), editor]
-    return isEdited ? [['edited_bills', 'Bill edited', 'reports', all]] : []
+    const goods = [items(sent.items), named('added', addedBy(edit))]
+    const parts = [bill, named('now', sum), discount, named('was', former), other, ...goods, editor]
+    return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   const forToken = named('for token', surroundings.tokens)
   // The refund itself is told of, if there is one.

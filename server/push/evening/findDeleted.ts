@@ -11,7 +11,7 @@ import { readStoredList } from '../../../common/text/storedJson'
 import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { isListed } from '../../records/effects/listed'
-import { isRecent, type PriceDrop } from '../../records/effects/priceDrops'
+import { isRecent } from '../../records/effects/priceDrops'
 import { isSoldByEdit } from '../../records/effects/removals'
 import { listRecords, type RecordRow, toRecord } from '../../records/read'
 import {
@@ -119,7 +119,7 @@ export async function findDeleted(queries: Queries, span: Span): Promise<Strays>
   const rows = found.filter(
     row =>
       !isListed(row.kind, toRecord<'customers'>(row)) ||
-      readStoredList<PriceDrop>(row.data.departures).filter(one => isRecent(one, new Date())).length >
+      readStoredList<{ day: string }>(row.data.departures).filter(one => isRecent(one, new Date())).length >
         MOST_DAYS_OFF,
   )
   const bought = new Map<number, number>()

@@ -93,7 +93,6 @@ export function goodsCents(product: ShopRecord, quantity: number): number {
   return toCents(quantity * Math.max(unitCostOf(product), price))
 }
 
-const personOf = ({ sent_by, created_by }: Stray) => sent_by ?? created_by
 /** No day of a till comes near it by rounding. */
 const MOST_ROUNDED_CENTS = 100_000
 
@@ -102,7 +101,7 @@ export function withoutRounded(taken: readonly Stray[]): Stray[] {
   const missing = taken.filter(({ cents }) => cents > 0)
   const small = groupBy(
     missing.filter(({ cents }) => cents <= ROUNDED_CENTS),
-    personOf,
+    ({ sent_by, created_by }) => sent_by ?? created_by,
   )
   const told = new Set(
     [...small.values()].filter(own => sumOf(own, ({ cents }) => cents) > MOST_ROUNDED_CENTS).flat(),

@@ -8,6 +8,7 @@ import {
   soldProductId,
   takesStock,
 } from '../../../common/products/stock'
+import { unitCostOf } from '../../../common/products/summary'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { LONGEST_TEXT } from '../../../common/records/soundRecord'
 import { isOriginalBill } from '../../../common/reports/bills'
@@ -326,10 +327,9 @@ async function replaceLines(
     const price = Math.max(unitPriceOf(line), readNumber(line.shelf_price) ?? 0)
     former.set(soldProductId(line), Math.min(price, former.get(soldProductId(line)) ?? price))
   }
-  const before = soldPerProduct(sold)
   const current = soldPerProduct(wanted.map(({ line }) => line))
-  const taken_off = [...before].flatMap(([product_id, had]): TakenOff[] => {
-    const quantity = moveStock(had, -(current.get(product_id) ?? 0))
+  const taken_off = [...soldPerProduct(sold)].flatMap(([product_id, before]): TakenOff[] => {
+    const quantity = moveStock(before, -(current.get(product_id) ?? 0))
     return quantity > 0 ? [{ product_id, quantity, price: former.get(product_id) ?? 0 }] : []
   })
   const shelfPrice = (line: Fields) => {
@@ -353,19 +353,25 @@ async function replaceLines(
     await giveOwnIds(records, added)
     await records.createAll(added)
   }
-  const worth = ({ average_cost, selling_price }: Fields) =>
-    Math.max(readNumber(average_cost) ?? 0, readNumber(selling_price) ?? 0)
-  const more = [...shelf].flatMap(([id, product]) => {
+  const more = findAdded(shelf, sold, current)
+  return { ...(taken_off.length > 0 && { taken_off }), ...(more.length > 0 && { added: more }) }
+}
+
+/** The dearest first. */
+function findAdded(
+  shelf: ReadonlyMap<string, ShopRecord>,
+  former: readonly ShopRecord[],
+  current: ReadonlyMap<string, number>,
+): Added[] {
+  // What has come back was sold all the same.
+  const before = soldPerProduct(former.map(line => ({ ...line, is_refund: false })))
+  const added = [...shelf].flatMap(([id, product]) => {
     const quantity = moveStock(current.get(id) ?? 0, -(before.get(id) ?? 0))
-    return quantity > 0 ? [{ product, quantity }] : []
+    const worth = quantity * Math.max(unitCostOf(product), readNumber(product.selling_price) ?? 0)
+    return quantity > 0 ? [{ name: cutText(fullNameOf(product), 100), quantity, worth }] : []
   })
-  return {
-    ...(taken_off.length > 0 && { taken_off }),
-    ...(more.length > 0 && {
-      added: more
-        .toSorted((one, other) => worth(other.product) * other.quantity - worth(one.product) * one.quantity)
-        .slice(0, MOST_NAMED)
-        .map(({ product, quantity }) => ({ name: cutText(fullNameOf(product), 100), quantity })),
-    }),
-  }
+  return added
+    .toSorted((one, other) => other.worth - one.worth)
+    .slice(0, MOST_NAMED)
+    .map(({ name, quantity }) => ({ name, quantity }))
 }
