@@ -161,7 +161,7 @@ test('a day at a named place with piece work, a day entered by hand, and an adva
   await expect(page.getByText('Please select or enter a working place')).toBeVisible()
   await expect(page.getByText('Clock out must be after clock in')).toBeVisible()
   await page.getByLabel('Clock Out Time').fill('17:00')
-  await page.getByRole('button', { name: 'Main Store' }).click()
+  await page.getByRole('button', { name: /^Main Store/ }).click()
   await looksRight(page, 'manual-time-entry')
   await button(page, 'Save Manual Entry').click()
 
